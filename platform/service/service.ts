@@ -22,6 +22,7 @@ import { packetHandlers } from './im/packetHandlers'
 import { RobotAnswers } from './im/robotAnswers'
 import { serveSockets } from './im/socket'
 import { MeetingRooms } from './meetings/rooms'
+import { languageOf, translator } from './pages/language'
 import { Records } from './personal/records'
 import { Releases } from './releases/releases'
 import { segments } from './segments/index'
@@ -79,8 +80,10 @@ async function answer(backend: Backend, route: Router, received: Received): Prom
     const result = await entry.handle(call)
     return result instanceof Reply ? result : segment.answer(result)
   } catch (error) {
-    if (error instanceof Refusal) return segment.refuse(error)
-    throw error
+    if (!(error instanceof Refusal)) throw error
+    const { code, message, data, status } = error
+    const said = translator(languageOf({ backend, received }))(message)
+    return segment.refuse(new Refusal(code, said, data, status))
   }
 }
 
@@ -113,10 +116,10 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const sessions = new Sessions(database, now)
   const messaging = createMessaging(database, people, settings, now)
   const { messenger } = messaging
-  const workItems = new WorkItems(database, messenger, url, now)
+  const records = new Records(database)
+  const workItems = new WorkItems(database, messenger, url, now, records)
   const notices = new Notices(database, messenger, now)
   const appointments = new Appointments(database)
-  const records = new Records(database)
   const { conversations = true, samples = false } = options
   const isNew = seedCompany(database, messaging, { now: now(), url, conversations, samples })
   if (isNew && conversations) {
@@ -144,7 +147,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     workItems,
     notices,
     appointments,
-    meetings: new MeetingRooms(people, messenger, url),
+    meetings: new MeetingRooms(people, messenger, url, appointments, records),
     uploadedLogs: [],
     releases,
     now,

@@ -89,6 +89,12 @@ export class Sessions {
     return session
   }
 
+  /** Who asks, by his IM token or by his session; nothing for a visitor. */
+  memberOf(asked: Asked): number | undefined {
+    const token = asked.headers.authorization || asked.query.token
+    return (token && this.imMember(token)) || this.seek(asked)?.member
+  }
+
   /** Moves a session to another space and answers its new identity token. */
   enterSpace(session: Session, space: number): string {
     const identityToken = newToken()

@@ -77,11 +77,9 @@ export class Call {
     return this.backend.sessions.of(this.received)
   }
 
-  /** The id of the member who asks, by his session or by his IM token. */
+  /** The id of the member who asks. Without one the call is refused. */
   get member(): number {
-    const { headers, query } = this.received
-    const token = headers.authorization || query.token
-    return (token && this.backend.sessions.imMember(token)) || this.session.member
+    return this.backend.sessions.memberOf(this.received) ?? this.session.member
   }
 }
 

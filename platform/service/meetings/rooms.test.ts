@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Member, People } from '../account/people'
 import type { Messenger } from '../im/messenger'
+import type { Appointment } from '../work/appointments'
 import { MeetingRooms } from './rooms'
 
 const zhang = { id: 1001, name: '张三' } as Member
@@ -16,9 +17,25 @@ beforeEach(() => {
     if ('message' in attributes) told.push([to, category, String(attributes.message)])
     else told.push([to, category])
   }
-  meetings = new MeetingRooms(people as People, { push } as Messenger, 'http://service')
+  const appointments = {
+    heldIn: (meetingCode: string) =>
+      meetingCode === '731' ? ({ title: '产品周会' } as Appointment) : undefined,
+  }
+  const records = { list: () => [] }
+  meetings = new MeetingRooms(
+    people as People,
+    { push } as Messenger,
+    'http://service',
+    appointments,
+    records,
+  )
 })
 afterEach(() => void vi.useRealTimers())
+
+it('holds an appointment under its title', () => {
+  expect(meetings.enter(li, '731')?.room).toMatchObject({ title: '产品周会' })
+  expect(meetings.enter(li, code())?.room).toMatchObject({ title: '', host: '张三' })
+})
 
 const code = () => meetings.personalCode(zhang.id)
 

@@ -1,11 +1,17 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type { Member, People } from '../account/people'
 import type { Messenger } from '../im/messenger'
+import { translatorOf } from '../pages/language'
+import type { Records } from '../personal/records'
+import type { Appointments } from '../work/appointments'
 
 interface Room {
   id: string
   code: string
-  subject: string
+  /** Of the appointment that is held there; '' without one. */
+  title: string
+  /** Whose room it is. */
+  host: string
   /** Of a cast: the room that shows it, empty until the member has named one. */
   receiver?: string
   seats: Seat[]
@@ -40,6 +46,8 @@ export class MeetingRooms {
     private readonly people: People,
     private readonly messenger: Messenger,
     private readonly url: string,
+    private readonly appointments: Pick<Appointments, 'heldIn'>,
+    private readonly records: Pick<Records, 'list'>,
   ) {}
 
   /** Everybody has a room of his own, which is there as soon as somebody enters it. */
@@ -47,7 +55,11 @@ export class MeetingRooms {
 
   addressOf = ({ code }: { code: string }): string => `${this.url}/meeting-sdk/meeting/${code}`
 
-  exists = (code: string): boolean => Boolean(this.find(code) ?? this.ownerOf(code))
+  /** The room of an appointment is there as soon as somebody enters it, too. */
+  newCode = (): string => String(randomInt(100_000_000, 1_000_000_000))
+
+  exists = (code: string): boolean =>
+    Boolean(this.find(code) ?? this.ownerOf(code) ?? this.appointments.heldIn(code))
 
   private find = (code: string) => this.rooms.find(room => room.code === code)
   private ownerOf = (code: string) =>
@@ -56,7 +68,7 @@ export class MeetingRooms {
   /** Into a new room without a code. Nothing when there is no such meeting. */
   enter(member: Member, known?: string): Seat | undefined {
     if (known !== undefined && !this.exists(known)) return undefined
-    const code = known ?? String(randomInt(100_000_000, 1_000_000_000))
+    const code = known ?? this.newCode()
     const room = this.find(code) ?? this.open(code, this.ownerOf(code) ?? member)
     const absence = setTimeout(() => this.leave(seat), 2 * longestWait).unref()
     const seat: Seat = { id: randomUUID(), room, member, hasLeft: false, invitations: 0, absence }
@@ -69,7 +81,7 @@ export class MeetingRooms {
   /** Alone with the room that shows his screen. */
   cast(member: Member, receiver = ''): Seat {
     const seat = this.enter(member)!
-    Object.assign(seat.room, { receiver, subject: '投屏' })
+    seat.room.receiver = receiver
     return seat
   }
 
@@ -82,7 +94,8 @@ export class MeetingRooms {
     const room: Room = {
       id: randomUUID(),
       code,
-      subject: `${name}的快速会议`,
+      title: this.appointments.heldIn(code)?.title ?? '',
+      host: name,
       seats: [],
       ringing: new Map(),
       version: 0,
@@ -125,12 +138,11 @@ export class MeetingRooms {
         setTimeout(done, longestWait).unref()
       })
     }
-    const { version, code, id, subject, receiver } = room
+    const { version, code, id, receiver } = room
     return {
       version,
       code,
       id,
-      subject,
       receiver,
       url: this.addressOf(room),
       people: room.seats.map(({ member }) => member.name),
@@ -166,8 +178,13 @@ export class MeetingRooms {
     const room = this.rooms.find(({ id }) => id === roomId)
     const call = room && this.stopRinging(room, member)
     if (!call || !refusal) return
-    const words = { Refuse: '拒绝了您的视频会议邀请', Busy: '正在会议中', NoResponse: '无人接听' }
-    const message = `${this.people.get(member)?.name ?? ''}${words[refusal]}`
+    const words = {
+      Refuse: '{name}拒绝了您的视频会议邀请',
+      Busy: '{name}正在会议中',
+      NoResponse: '{name}无人接听',
+    }
+    const t = translatorOf(this.records, Number(call.caller))
+    const message = t(words[refusal], { name: this.people.get(member)?.name ?? '' })
     this.tell(call.caller, `desktopMessage${refusal}`, { meetingId: roomId, message })
   }
 

@@ -8,12 +8,9 @@ import { open } from '../http/routes'
 import face from '../http/face.js?raw'
 import look from './look.css?raw'
 import parts from './parts.js?raw'
+import { type Translate, languageOf, translatorFor } from './language'
 import { textsFor } from './texts'
 import times from './times.js?raw'
-
-/** Clients say it in the address, or in their user agent. */
-const languageOf = ({ received: { query, headers } }: Call) =>
-  query.locale || query.language || query.lang || /ocale=(\w+)/.exec(headers['user-agent'] ?? '')?.[1] || ''
 
 interface Parts {
   title: string
@@ -44,9 +41,12 @@ function documentOf({ title, language = '', style = '', body = '', code }: Parts
 export const companyPage = (title: string, code: string, style?: string) =>
   open(call => documentOf({ title, code, style, language: languageOf(call) }))
 
-/** A page that says one thing. The content is markup. */
-export const page = (title: string, content: string) =>
-  documentOf({
+/** A page that says one thing, in markup. */
+export function page(call: Call, title: string, contentIn: (t: Translate) => string) {
+  const t = translatorFor(call)
+  return documentOf({
     title,
-    body: `<header class="bar"><h1>${escaped(title)}</h1></header><main><div class="box"><div class="content">${content}</div></div></main>`,
+    language: languageOf(call),
+    body: `<header class="bar"><h1>${escaped(t(title))}</h1></header><main><div class="box"><div class="content">${contentIn(t)}</div></div></main>`,
   })
+}

@@ -1,20 +1,26 @@
 import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { appCategories, applications } from '../company/applications'
+import { ownTenant } from '../company/tenantOf'
 import { journals } from '../segments/applications/journals'
 import { forms } from '../segments/approvals/forms'
 import { textsFor } from './texts'
 
 const service = join(import.meta.dirname, '..')
 const scripts = readdirSync(service, { recursive: true, encoding: 'utf8' })
-  .filter(path => path.endsWith('.js'))
+  .filter(path => /\.[jt]s$/.test(path))
   .map(path => readFileSync(join(service, path), 'utf8'))
   // others bring their own along
   .filter(code => !code.includes('const texts = {'))
 
 const fields = Object.values({ ...forms, ...journals }).flatMap(form => form.fields)
 const used = [
-  ...scripts.flatMap(code => [...code.matchAll(/\bt\('([^']+)'/g)].map(([, text]) => text!)),
+  ...applications('').map(({ serviceName }) => serviceName),
+  ...appCategories('', ownTenant).map(({ name }) => name),
+  ...scripts.flatMap(code =>
+    [...code.matchAll(/(?:\bt\(|new Refusal\([\w.]+, )'([^']*[一-龥][^']*)'/g)].map(([, text]) => text!),
+  ),
   ...fields.flatMap(({ name, options = [] }) => [name, ...options]),
 ]
 

@@ -1,5 +1,11 @@
-/** The texts of the company's pages in English and in traditional characters. */
+import { own } from '#common/json'
+import { names } from './names'
+import { refusals } from './refusals'
+
+/** What the company's pages say, in English and in traditional characters. */
 const texts: Record<string, [english: string, traditional: string]> = {
+  ...refusals,
+  ...names,
   '网络异常，请稍后再试': ['The network is not working. Try again later', '網路異常，請稍後再試'],
   重新加载: ['Try again', '重新載入'],
   返回: ['Back', '返回'],
@@ -23,7 +29,6 @@ const texts: Record<string, [english: string, traditional: string]> = {
   关闭: ['Close', '關閉'],
   '切换到{name}': ['Switch to {name}', '切換到{name}'],
   刷新: ['Refresh', '重新整理'],
-  加入会议: ['Join', '加入會議'],
   参与人: ['People', '參與人'],
   发起人: ['Organiser', '發起人'],
   取消日程: ['Cancel event', '取消日程'],
@@ -43,12 +48,10 @@ const texts: Record<string, [english: string, traditional: string]> = {
   拒绝原因: ['Reason', '拒絕原因'],
   接受: ['Accept', '接受'],
   搜索日程: ['Search events', '搜尋日程'],
-  日程: ['Calendar', '日程'],
   日程忙闲: ['Free and busy', '日程忙閒'],
-  新建日程: ['New event', '新增日程'],
   日期: ['Date', '日期'],
   时间: ['Time', '時間'],
-  工作台: ['Workbench', '工作臺'],
+  工作台: ['Workbench', '工作台'],
   未完成任务: ['Open tasks', '未完成任務'],
   未读公告: ['Unread news', '未讀公告'],
   标题: ['Title', '標題'],
@@ -66,7 +69,6 @@ const texts: Record<string, [english: string, traditional: string]> = {
   结束时间: ['Ends at', '結束時間'],
   编辑: ['Edit', '編輯'],
   编辑日程: ['Edit event', '編輯日程'],
-  视频会议: ['Video meeting', '視訊會議'],
   退出登录: ['Sign out', '登出'],
   '{date}截止': ['Due {date}', '{date}截止'],
   '{names}觉得很赞': ['{names} like this', '{names}覺得很讚'],
@@ -135,7 +137,6 @@ const texts: Record<string, [english: string, traditional: string]> = {
   ],
   提交: ['Send', '提交'],
   提交申请: ['Sent', '提交申請'],
-  新建任务: ['New task', '新增任務'],
   新建申请: ['New request', '新增申請'],
   暂无公告: ['No news', '暫無公告'],
   暂无内容: ['Nothing here yet', '暫無內容'],
@@ -164,7 +165,6 @@ const texts: Record<string, [english: string, traditional: string]> = {
   编辑任务: ['Edit task', '編輯任務'],
   评论: ['Comment', '評論'],
   '评论{name}': ['Answer {name}', '評論{name}'],
-  语音会议: ['Voice call', '語音會議'],
   赞: ['Like', '讚'],
   '还没有动态，来发第一条吧': ['Nobody has posted yet. Be the first', '還沒有動態，來發第一條吧'],
   还没有处理过审批: ['You have not decided anything yet', '還沒有處理過審批'],
@@ -173,9 +173,7 @@ const texts: Record<string, [english: string, traditional: string]> = {
   还没有记录: ['Nothing noted yet', '還沒有記錄'],
   退回: ['Return', '退回'],
   部门: ['Department', '部門'],
-  审批中心: ['Approvals', '審批中心'],
   任务清单: ['Tasks', '任務清單'],
-  预约会议: ['Plan a meeting', '預約會議'],
   文库: ['Library', '文庫'],
   应用: ['Application', '應用'],
   类型: ['Kind', '類型'],
@@ -237,14 +235,14 @@ const texts: Record<string, [english: string, traditional: string]> = {
   复制链接: ['Copy link', '複製連結'],
   已复制: ['Copied', '已複製'],
   分享链接: ['Link to share', '分享連結'],
-  浅色: ['Light', '淺色'],
-  深色: ['Dark', '深色'],
+  浅色导航: ['Light frame', '淺色導覽'],
+  深色导航: ['Dark frame', '深色導覽'],
   湖蓝: ['Lake', '湖藍'],
   紫色: ['Plum', '紫色'],
   客户端外观: ['Look of the client', '客戶端外觀'],
   群应用管理: ['Group apps', '群應用管理'],
   企业服务编码认证: ['Service codes', '企業服務編碼認證'],
-  智能体: ['AI agents', '智能體'],
+  智能体: ['AI agents', '智慧體'],
   停用: ['Switch off', '停用'],
   启用: ['Switch on', '啟用'],
   已停用: ['Off', '已停用'],
@@ -254,7 +252,6 @@ const texts: Record<string, [english: string, traditional: string]> = {
   '选项，每行一个': ['Answers, one in each line', '選項，每行一個'],
   添加服务编码: ['Add a service code', '新增服務編碼'],
   服务编码: ['Service code', '服務編碼'],
-  群投票: ['Polls', '群投票'],
   还没有投票: ['No polls yet', '還沒有投票'],
   置顶卡片: ['Pinned cards', '置頂卡片'],
   没有置顶的卡片: ['No card is pinned', '沒有置頂的卡片'],
@@ -288,6 +285,86 @@ const texts: Record<string, [english: string, traditional: string]> = {
     '即將離開本客戶端，請確認連結來源可信，不要在打開的頁面中輸入帳號和密碼。',
   ],
   选择成员: ['Choose people', '選擇成員'],
+  '本地会议，不传输声音和画面': ['A local meeting, without sound and pictures', '本地會議，不傳輸聲音和畫面'],
+  '{name}的快速会议': ['{name}’s meeting', '{name}的快速會議'],
+  参会人: ['People in the meeting', '參會人'],
+  邀请: ['Invite', '邀請'],
+  离开会议: ['Leave', '離開會議'],
+  '{name}拒绝了您的视频会议邀请': ['{name} declined your video meeting', '{name}拒絕了您的視訊會議邀請'],
+  '{name}正在会议中': ['{name} is in a meeting', '{name}正在會議中'],
+  '{name}无人接听': ['{name} does not answer', '{name}無人接聽'],
+  投屏码: ['Code', '投屏碼'],
+  开始投屏: ['Start', '開始投屏'],
+  停止投屏: ['Stop', '停止投屏'],
+  '正在投屏到{name}': ['Shown on {name}', '正在投屏到{name}'],
+  '本地投屏，不传输声音和画面': ['A local cast, without sound and pictures', '本地投屏，不傳輸聲音和畫面'],
+  正在显示这台电脑的屏幕: ['This shows the screen of this computer', '正在顯示這台電腦的螢幕'],
+  '本地投屏，不传输声音和画面。关闭这个窗口即结束投屏。': [
+    'A local cast, without sound and pictures. It ends when you close this window.',
+    '本地投屏，不傳輸聲音和畫面。關閉這個視窗即結束投屏。',
+  ],
+  '安装 Rooms 应用': ['Install the Rooms app', '安裝 Rooms 應用'],
+  '请联系会议室管理员，在会议室的设备上安装 Rooms 应用。': [
+    'Ask who looks after the room to install the Rooms app on its devices.',
+    '請聯繫會議室管理員，在會議室的裝置上安裝 Rooms 應用。',
+  ],
+  'Rooms 会议室': ['Rooms', 'Rooms 會議室'],
+  '会议室的屏幕、会议和投屏。': ['Screens, meetings and casts in your rooms.', '會議室的螢幕、會議和投屏。'],
+  安全验证: ['Security check', '安全驗證'],
+  '确认是您本人。': ['Confirm that it is you.', '確認是您本人。'],
+  验证: ['Confirm', '驗證'],
+  '请在客户端的“加入会议”中输入会议号 {code}。': [
+    'Choose “Join a meeting” in the client and type {code}.',
+    '請在客戶端的「加入會議」中輸入會議號 {code}。',
+  ],
+  '贵公司尚未开通视频会议，请联系管理员。': [
+    'Your company has no video meetings yet. Ask your administrator.',
+    '貴公司尚未開通視訊會議，請聯繫管理員。',
+  ],
+  超级群助理技能管理: ['What the assistant does', '超級群助理技能管理'],
+  文档摘要: ['Summaries', '文件摘要'],
+  '群内发送的文本文件会附上摘要。': [
+    'Text files that are sent to the group come with a summary.',
+    '群內發送的文字檔案會附上摘要。',
+  ],
+  '请回到客户端重新打开此页面。': ['Open the page from the client again.', '請回到客戶端重新打開此頁面。'],
+  我的信息: ['My details', '我的資訊'],
+  '在这里维护个人信息。': ['Here you keep your details up to date.', '在這裡維護個人資訊。'],
+  状态: ['Status', '狀態'],
+  报告人: ['Reported by', '報告人'],
+  处理中: ['In progress', '處理中'],
+  待处理: ['Open', '待處理'],
+  新建问题: ['New issue', '新增問題'],
+  描述: ['Description', '描述'],
+  '已创建 XH-1205': ['XH-1205 created', '已建立 XH-1205'],
+  注册协议: ['Terms of use', '註冊協議'],
+  '这是在您自己的电脑上运行的本地服务，供试用和开发。账号、消息和文件都只保存在本机。': [
+    'This service runs on your own computer, for trial and development. Accounts, messages and files are kept there alone.',
+    '這是在您自己的電腦上執行的本地服務，供試用和開發。帳號、訊息和檔案都只保存在本機。',
+  ],
+  隐私协议: ['Privacy policy', '隱私協議'],
+  '本地服务不向外发送任何数据；删除它的数据文件，即删除全部内容。': [
+    'The local service sends no data anywhere. Whoever deletes its data file deletes everything.',
+    '本地服務不向外發送任何資料；刪除它的資料檔案，即刪除全部內容。',
+  ],
+  '差旅报销，一张表单就够了': ['Travel expenses on a single form', '差旅報銷，一張表單就夠了'],
+  '在线填写，部门负责人审批，进度随时可查': [
+    'Fill it in online. Your manager decides, and you see how far it is',
+    '線上填寫，部門負責人審批，進度隨時可查',
+  ],
+  单点登录: ['Single sign-on', '單點登入'],
+  扫码登录确认: ['Confirm the sign-in', '掃碼登入確認'],
+  人脸识别: ['Face recognition', '人臉識別'],
+  '手机号、邮箱或账号': ['Phone number, email or account', '手機號、信箱或帳號'],
+  密码: ['Password', '密碼'],
+  已确认: ['Confirmed', '已確認'],
+  重置密码: ['Reset password', '重設密碼'],
+  手机号: ['Phone number', '手機號'],
+  获取验证码: ['Send a code', '取得驗證碼'],
+  验证码: ['Code', '驗證碼'],
+  新密码: ['New password', '新密碼'],
+  出差申请: ['Business travel', '出差申請'],
+  '{name}提交的{what}': ['{name}’s request: {what}', '{name}提交的{what}'],
 }
 
 const tables = [
@@ -295,10 +372,16 @@ const tables = [
   { code: 'zh_TW', tag: 'zh-TW', place: 1 },
 ] as const
 
-/** The language that a client names in its user agent or in the address. */
-export function textsFor(named: string) {
-  const table = tables.find(({ code }) => code === named)
+/** What a language has in the place of the source texts, and its name in web pages. */
+export function textsFor(language: string) {
+  const table = tables.find(({ code }) => code === language)
   if (!table) return { tag: 'zh-CN', texts: {} as Record<string, string> }
   const entries = Object.entries(texts).map(([source, forms]) => [source, forms[table.place]])
   return { tag: table.tag, texts: Object.fromEntries(entries) as Record<string, string> }
+}
+
+/** A text in every language, as clients choose from it. */
+export function inAllLanguages(source: string): Record<string, string> {
+  const [english, traditional] = own(texts, source) ?? [source, source]
+  return { zh_CN: source, en_US: english, zh_TW: traditional }
 }

@@ -5,6 +5,7 @@ import { tenantOf } from '../company/tenantOf'
 import { type Call, isFields } from '../http/call'
 import { Refusal } from '../http/reply'
 import type { Routes } from '../http/routes'
+import { languageOf } from '../pages/language'
 
 const administrator = 1001
 
@@ -79,6 +80,12 @@ const bannersOf = (call: Call) =>
     lastId: 2,
   }
 
+/** The company's own pictures speak the language of who looks at them. */
+function pictureFor(call: Call, address: string): string {
+  const isOwn = address.startsWith(`${call.backend.url}/static/banners/`)
+  return isOwn ? `${address.split('?')[0]}?locale=${languageOf(call)}` : address
+}
+
 function changeBanners(call: Call) {
   checkRight(call)
   const { list, lastId } = bannersOf(call)
@@ -110,8 +117,7 @@ const app = '/apply/pc/api/v1/app'
 /** What the company offers, what each member keeps at hand, and what an administrator decides for all. */
 export const centreRoutes: Routes = {
   [`GET ${app}/all/application`]: call => {
-    const language = call.backend.records.languageOf(call.member, '')
-    const shown = { withClosed: call.text('auth') === '0', language }
+    const shown = { withClosed: call.text('auth') === '0', language: languageOf(call) }
     return { content: { domain: appCategories(call.backend.url, tenantOf(call), shown) } }
   },
   [`GET ${app}/common/serviceVO`]: common,
@@ -142,7 +148,8 @@ export const centreRoutes: Routes = {
     return setFirstApps(call, firstApps(call).codes)
   },
   [`GET ${app}/tenant/version`]: call => ({ hasNew: Boolean(firstApps(call).recommended) }),
-  'GET /apply/pc/api/v1/apply/banner': call => bannersOf(call).list,
+  'GET /apply/pc/api/v1/apply/banner': call =>
+    bannersOf(call).list.map(banner => ({ ...banner, filePath: pictureFor(call, banner.filePath) })),
   'POST /apply/pc/api/v1/apply/type/banner': changeBanners,
   'GET /pc/api/v1/common/is/superAdmin': ({ member }) => member === administrator,
 }

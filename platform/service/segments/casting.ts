@@ -28,17 +28,26 @@ export const castReceivers = bare('/touping', {
   'GET /bjcast/v1/receiver': open(({ query }) => answerFor(query.devicecode, false)),
 })
 
-const note = '<p style="color:#646a73">本地投屏，不传输声音和画面。关闭这个窗口即结束投屏。</p>'
-
 /** What a receiver shows, and the meeting provider's help on its rooms. */
 export const castPages = bare('', {
-  'GET /cast-receivers/:ip': open(({ params }) => {
-    const found = receivers.find(({ ip }) => ip === params.ip)
+  'GET /cast-receivers/:ip': open(call => {
+    const found = receivers.find(({ ip }) => ip === call.params.ip)
     if (!found) throw new Refusal(404, '投屏会话未发现', undefined, 404)
-    return page(found.name, `<p>正在显示这台电脑的屏幕</p>${note}`)
+    const note = '本地投屏，不传输声音和画面。关闭这个窗口即结束投屏。'
+    return page(
+      call,
+      found.name,
+      t => `<p>${t('正在显示这台电脑的屏幕')}</p><p style="color:#646a73">${t(note)}</p>`,
+    )
   }),
-  'GET /meeting-site/support/topic/1931/index.html': open(() =>
-    page('安装 Rooms 应用', '<p>请联系会议室管理员，在会议室的设备上安装 Rooms 应用。</p>'),
+  'GET /meeting-site/support/topic/1931/index.html': open(call =>
+    page(
+      call,
+      '安装 Rooms 应用',
+      t => `<p>${t('请联系会议室管理员，在会议室的设备上安装 Rooms 应用。')}</p>`,
+    ),
   ),
-  'GET /meeting-site/cloud-rooms.html': open(() => page('Rooms 会议室', '<p>会议室的屏幕、会议和投屏。</p>')),
+  'GET /meeting-site/cloud-rooms.html': open(call =>
+    page(call, 'Rooms 会议室', t => `<p>${t('会议室的屏幕、会议和投屏。')}</p>`),
+  ),
 })

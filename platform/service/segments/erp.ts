@@ -26,6 +26,6 @@ const overview = `<table>${rows.map(row => `<tr>${cells(row)}</tr>`).join('')}</
 
 const pages: Routes = {
   'GET /registerServlet': key,
-  'GET /pt/home/index': open(() => page('ERP 门户', overview)),
+  'GET /pt/home/index': open(call => page(call, 'ERP 门户', () => overview)),
 }
 export const erpPortal = bare('/portal', pages)

@@ -221,5 +221,5 @@ export const nameCardRoutes: Routes = {
 }
 
 export const personnel = portal('/rzk-node/platform', {
-  'GET /personalinfonew': open(() => page('我的信息', '<p>在这里维护个人信息。</p>')),
+  'GET /personalinfonew': open(call => page(call, '我的信息', t => `<p>${t('在这里维护个人信息。')}</p>`)),
 })

@@ -1,7 +1,7 @@
 import { applications } from '../company/applications'
-import { fieldsOf } from '#common/json'
 import { type Call, isFields } from '../http/call'
 import type { Routes } from '../http/routes'
+import { translatorFor } from '../pages/language'
 
 const entry = (serviceCode: string, name: string, order: number, icon: string) => ({
   serviceCode,
@@ -30,17 +30,16 @@ const sys = [
 ]
 
 /** The applications that the member has put into his navigation, by their names in his language. */
-function personalOf({ backend, member }: Call) {
-  const language = backend.records.languageOf(member, '')
+function personalOf(call: Call) {
+  const { backend, member } = call
+  const t = translatorFor(call)
   const all = new Map(
     applications(backend.url).map(application => [application.serviceCode as string, application]),
   )
   return backend.records.list(member, 'navigation').flatMap(({ serviceCode }, index) => {
     const found = all.get(serviceCode)
     if (!found) return []
-    const { serviceName, serviceNameMultiLangText, serviceIcon } = found
-    const name = fieldsOf(serviceNameMultiLangText)[language] ?? serviceName
-    return [entry(serviceCode, String(name), index + 1, serviceIcon)]
+    return [entry(serviceCode, t(found.serviceName), index + 1, found.serviceIcon)]
   })
 }
 

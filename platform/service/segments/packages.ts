@@ -8,7 +8,7 @@ import { type Routes, open } from '../http/routes'
 import { assistantPages, pagesFolder } from './assistant/pages'
 import { pickerDocument } from './memberPicker/document'
 import { secretaryDocument } from './secretaryApp/document'
-import { trackerDocument } from './trackerApp'
+import { trackerDocument } from './trackerApp/document'
 
 /** By name, what a package holds. */
 export type PackageFiles = Record<string, string | Buffer>

@@ -1,7 +1,12 @@
 import { checkCode, sendCode } from '../account/codes'
 import { isGoodPassword } from '../account/passwordRules'
+import type { Call } from '../http/call'
 import { Refusal, html } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+import { languageOf, translatorFor } from '../pages/language'
+import { textsFor } from '../pages/texts'
+
+const tagFor = (call: Call) => textsFor(languageOf(call)).tag
 
 const style = `<style>
   body { font: 14px/1.6 system-ui, sans-serif; display: grid; place-content: center; min-height: 90vh; color: #1f2329 }
@@ -15,13 +20,14 @@ const style = `<style>
  * What a member would do on the phone or on the company's sign-in page. One page for all; it sends the answer
  * of single sign-on as a window message, which the hosting client takes up.
  */
-const page = (title: string, action: string) =>
-  html(`<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${title}</title>
+const page = (title: string, action: string) => (call: Call) => {
+  const t = translatorFor(call)
+  return html(`<!doctype html><html lang="${tagFor(call)}"><meta charset="utf-8"><title>${t(title)}</title>
 ${style}
-<form><h1>${title}</h1>
-  <input name="username" placeholder="手机号、邮箱或账号" autocomplete="username" autofocus required>
-  <input name="password" type="password" placeholder="密码" autocomplete="current-password" required>
-  <button>确定</button><p role="status"></p>
+<form><h1>${t(title)}</h1>
+  <input name="username" placeholder="${t('手机号、邮箱或账号')}" autocomplete="username" autofocus required>
+  <input name="password" type="password" placeholder="${t('密码')}" autocomplete="current-password" required>
+  <button>${t('确定')}</button><p role="status"></p>
 </form>
 <script>
   const form = document.querySelector('form')
@@ -31,20 +37,22 @@ ${style}
     const body = JSON.stringify({ ...Object.fromEntries(new FormData(form)), code })
     const headers = { 'Content-Type': 'application/json' }
     const reply = await (await fetch('/phone/${action}', { method: 'POST', headers, body })).json()
-    form.querySelector('p').textContent = reply.code === 0 ? '已确认' : reply.message
+    form.querySelector('p').textContent = reply.code === 0 ? '${t('已确认')}' : reply.message
     if (reply.code === 0 && reply.data) window.postMessage({ type: 'SSO_LOGIN', params: reply.data }, '*')
   })
 </script></html>`)
+}
 
 /** A new password needs the code that was sent to the phone. */
-const resetPage = () =>
-  html(`<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>重置密码</title>${style}
-<form><h1>重置密码</h1>
-  <input name="username" placeholder="手机号" autocomplete="username" autofocus required>
-  <button type="button">获取验证码</button>
-  <input name="code" placeholder="验证码" inputmode="numeric" required>
-  <input name="password" type="password" placeholder="新密码" autocomplete="new-password" minlength="8" required>
-  <button>确定</button><p role="status"></p>
+function resetPage(call: Call) {
+  const t = translatorFor(call)
+  return html(`<!doctype html><html lang="${tagFor(call)}"><meta charset="utf-8"><title>${t('重置密码')}</title>${style}
+<form><h1>${t('重置密码')}</h1>
+  <input name="username" placeholder="${t('手机号')}" autocomplete="username" autofocus required>
+  <button type="button">${t('获取验证码')}</button>
+  <input name="code" placeholder="${t('验证码')}" inputmode="numeric" required>
+  <input name="password" type="password" placeholder="${t('新密码')}" autocomplete="new-password" minlength="8" required>
+  <button>${t('确定')}</button><p role="status"></p>
 </form>
 <script>
   const form = document.querySelector('form')
@@ -53,7 +61,7 @@ const resetPage = () =>
     const headers = { 'Content-Type': 'application/json' }
     const response = await fetch('/phone/' + action, { method: 'POST', headers, body: JSON.stringify(body) })
     const reply = await response.json()
-    form.querySelector('p').textContent = reply.code === 0 ? '已完成' : reply.message
+    form.querySelector('p').textContent = reply.code === 0 ? '${t('已完成')}' : reply.message
     return reply.data
   }
   form.querySelector('[type=button]').addEventListener('click', async () => {
@@ -64,6 +72,7 @@ const resetPage = () =>
     post('reset', { ...Object.fromEntries(new FormData(form)), sessionId })
   })
 </script></html>`)
+}
 
 const routes: Routes = {
   'GET /reset': open(resetPage),
@@ -83,9 +92,9 @@ const routes: Routes = {
     sessions.closeAll(member.id)
     messenger.hub.kickAll(String(member.id), 4011)
   }),
-  'GET /sso': open(() => page('单点登录', 'sso')),
-  'GET /qr': open(() => page('扫码登录确认', 'qr')),
-  'GET /face': open(() => page('人脸识别', 'face')),
+  'GET /sso': open(page('单点登录', 'sso')),
+  'GET /qr': open(page('扫码登录确认', 'qr')),
+  'GET /face': open(page('人脸识别', 'face')),
 
   'POST /:action': open(call => {
     const { people, tickets } = call.backend

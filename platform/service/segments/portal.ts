@@ -2,6 +2,7 @@ import { applications } from '../company/applications'
 import type { Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { type Routes, portal } from '../http/routes'
+import { translatorFor } from '../pages/language'
 import { centreRoutes } from './applicationCentre'
 import { navigationRoutes } from './navigation'
 import { themeOf } from './workbench/themes'
@@ -13,17 +14,19 @@ const ways: Record<string, [appType: number, pcOpenType: number]> = {
   'meeting-rooms': [3, 2],
 }
 
-function detailOf({ backend }: Call, code: string) {
-  const found = applications(backend.url).find(({ serviceCode }) => serviceCode === code)
+function detailOf(call: Call, code: string) {
+  const found = applications(call.backend.url).find(({ serviceCode }) => serviceCode === code)
   if (!found) throw new Refusal(404, '应用不存在或已停用')
   const [appType, pcOpenType] = ways[code] ?? [1, 2]
   const { serviceCode, serviceName, serviceIcon, url } = found
-  const application = { id: code, serviceCode, name: serviceName, logo: serviceIcon }
+  const application = { id: code, serviceCode, name: translatorFor(call)(serviceName), logo: serviceIcon }
   return { ...application, pcUrl: url, appType, pcOpenType, isOauth: 1 }
 }
 
 /** What the client's "+" offers: actions of its own, and an application. */
-function quickLaunch({ backend }: Call) {
+function quickLaunch(call: Call) {
+  const { backend } = call
+  const t = translatorFor(call)
   const actions = [
     ['发起群聊', 'launchGroupChat', 'XTQUNLIAO001', 'users-plus'],
     ['发起超级群', 'launchSuperGroupChat', 'XTCHAOJIQUN001', 'sparkles'],
@@ -34,15 +37,15 @@ function quickLaunch({ backend }: Call) {
     ['预约会议', 'reserveMeeting', 'XTSHIPINHY00000000', 'calendar-event'],
     ['语音会议', 'startFlashNote', 'XTYUYINHY00000000', 'phone'],
   ].map(([name, action, serviceCode, icon]) => ({
-    name,
+    name: t(name!),
     icon: `${backend.url}/static/icons/${icon}.svg`,
     pcUrl: `drumlet://${action}`,
     serviceCode,
   }))
   const survey = applications(backend.url).find(({ serviceCode }) => serviceCode === 'survey')
   if (!survey) return actions
-  const { serviceName: name, serviceIcon: icon, url: pcUrl, serviceCode } = survey
-  return [...actions, { name, icon, pcUrl, serviceCode, appType: 1, pcOpenType: 2 }]
+  const { serviceName, serviceIcon: icon, url: pcUrl, serviceCode } = survey
+  return [...actions, { name: t(serviceName), icon, pcUrl, serviceCode, appType: 1, pcOpenType: 2 }]
 }
 
 const routes: Routes = {

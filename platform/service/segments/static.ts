@@ -4,6 +4,7 @@ import { fileReply } from '../http/fileReply'
 import type { Call } from '../http/call'
 import { Refusal, Reply } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
+import { translatorFor } from '../pages/language'
 import { applicationRoutes } from './applications/index'
 import { browserPage } from './browserPage/browserPage'
 import { sampleBanner } from './sampleBanner'
@@ -127,7 +128,7 @@ const routes: Routes = {
   'GET /covers/:file': open(call => cover(nameOf(call))),
   'GET /map': open(call => map(call.text('location'))),
   'GET /tiles/:file': open(call => tile(nameOf(call))),
-  'GET /banners/:file': open(() => new Reply(200, sampleBanner, pictureHeaders)),
+  'GET /banners/:file': open(call => new Reply(200, sampleBanner(translatorFor(call)), pictureHeaders)),
   /** What a maker's installer would be. */
   'GET /programs/:file': open(
     () => new Reply(200, Buffer.alloc(64 * 1024, 'sample '), { 'Content-Type': 'application/octet-stream' }),

@@ -72,9 +72,14 @@ export const tracker = portal('', {
       .map(({ issue }) => issue)
     return { total: issues.length, issues }
   }),
-  'GET /browse/:key': open(({ params }) => {
-    const row = rows.find(([key]) => key === params.key)
+  'GET /browse/:key': open(call => {
+    const row = rows.find(([key]) => key === call.params.key)
     if (!row) throw new Refusal(404, '没有这个问题', undefined, 404)
-    return page(`${row[0]} ${row[1]}`, `<p>状态：${row[3]}　报告人：${row[4]}</p>`)
+    const [key, summary, , state, reporter] = row
+    return page(
+      call,
+      `${key} ${summary}`,
+      t => `<p>${t('状态')}: ${t(state)}　${t('报告人')}: ${reporter}</p>`,
+    )
   }),
 })

@@ -24,7 +24,7 @@ function targetOf(call: Call): string {
 function signIn(call: Call, token: string): Reply {
   const { tickets, people, sessions } = call.backend
   const ticket = tickets.take('visit', token)
-  if (!ticket) return page('登录链接已失效', '<p>请回到客户端重新打开此页面。</p>')
+  if (!ticket) return page(call, '登录链接已失效', t => `<p>${t('请回到客户端重新打开此页面。')}</p>`)
   const spaces = people.spacesOf(ticket.member)
   const space = spaces.find(({ tenant }) => tenant === ticket.tenant) ?? spaces[0]!
   const { accessToken } = sessions.open({ member: ticket.member, space: space.id, device: 'web' })

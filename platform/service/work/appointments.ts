@@ -96,6 +96,14 @@ export class Appointments {
       .sort((one, other) => one.startTime - other.startTime || Number(one.id) - Number(other.id))
   }
 
+  /** The one whose video meeting has that number. */
+  heldIn(meetingCode: string): Appointment | undefined {
+    const row = this.database
+      .prepare<[string], Row>('SELECT * FROM appointment WHERE meetingCode = ?')
+      .get(meetingCode)
+    return row && read(row)
+  }
+
   /** Those of everybody that are held in one of these places. */
   at(places: string[], from: number, to: number): Appointment[] {
     return this.database

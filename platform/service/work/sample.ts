@@ -108,7 +108,7 @@ const team = [1001, 2001, 2002, 2003, 2005]
 /** title, days from now, hour, hours long (0: the whole day), creator, members, more */
 const appointments: [string, number, number, number, number, number[], object?][] = [
   ['2.0 发布评审会', -3, 14, 2, 1001, [2001, 2002, 2004], { place: '四楼会议室' }],
-  ['产品周会', -14, 10, 1, 2004, team, { weekly: true, place: '四楼会议室', meetingCode: '4829132004' }],
+  ['产品周会', -14, 10, 1, 2004, team, { weekly: true, place: '四楼会议室', meetingCode: '731204556' }],
   [
     '2.0 版本评审',
     0,
@@ -116,7 +116,7 @@ const appointments: [string, number, number, number, number, number[], object?][
     1.5,
     1001,
     [2001, 2003],
-    { meetingCode: '4829131001', notes: '逐条过一遍遗留问题。' },
+    { meetingCode: '731204563', notes: '逐条过一遍遗留问题。' },
   ],
   ['客户沙龙筹备会', 0, 16.5, 1, 3001, [1001, 3003], { place: '五楼' }],
   ['发布当天值守', 1, 0, 0, 1001, [2008]],

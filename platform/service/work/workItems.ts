@@ -2,8 +2,11 @@ import { randomUUID } from 'node:crypto'
 import type { Database } from 'better-sqlite3'
 import { ownTenant } from '../company/tenantOf'
 import type { Messenger } from '../im/messenger'
+import { translatorOf } from '../pages/language'
+import type { Records } from '../personal/records'
 import { todoCategories } from './categories'
 import { tagsOf } from './tags'
+import { titleIn } from './titles'
 
 export const workItemTables = `
 CREATE TABLE IF NOT EXISTS workItem (
@@ -94,6 +97,7 @@ export class WorkItems {
     private readonly messenger: Messenger,
     private readonly url: string,
     private readonly now: () => number,
+    private readonly records: Pick<Records, 'list'>,
   ) {}
 
   get = (id: string): WorkItem | undefined =>
@@ -201,14 +205,14 @@ export class WorkItems {
     this.get(id)?.readAt === -1 &&
     this.change(id, handler, [open, done, ignored], { readAt: this.now() }, 'TODO_READ')
 
-  /** The record that clients know. */
+  /** The record that the client of whoever has it to do knows. */
   record(item: WorkItem): Record<string, unknown> {
     const { id, category, title, content, handler, starter, state } = item
     const parent = parentOf(category)
     const more = JSON.parse(item.more) as { tagIds?: string[] }
     return {
       primaryId: id,
-      title,
+      title: titleIn(title, translatorOf(this.records, Number(handler))),
       content,
       appId: 'approval',
       serviceCode: services[category] ?? 'approval',

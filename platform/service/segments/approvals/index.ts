@@ -6,6 +6,8 @@ import { unmarked } from '../../http/markup'
 import { Refusal } from '../../http/reply'
 import { type Routes, portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
+import { translatorFor } from '../../pages/language'
+import { titleIn } from '../../work/titles'
 import { type WorkItem, open } from '../../work/workItems'
 import { isDecision, decide } from './decide'
 import { offeredTo } from '../applicationCentre'
@@ -28,12 +30,13 @@ function managerOf(call: Call): number {
   return heads.find(one => one !== member)!
 }
 
-function describe({ backend }: Call, item: WorkItem) {
+function describe(call: Call, item: WorkItem) {
+  const { backend } = call
   const nameOf = (id: string) => backend.people.get(id)?.name ?? ''
   const { id, title, content, state, outcome, createdAt, starter, handler } = item
   return {
     id,
-    title,
+    title: titleIn(title, translatorFor(call)),
     content,
     createdAt,
     state: outcome || (state === open ? 'open' : 'ignored'),

@@ -3,6 +3,7 @@ import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
 import type { Group, GroupSettings, Poll } from '../../im/groups'
 import { companyPage } from '../../pages/companyPage'
+import { translatorFor } from '../../pages/language'
 import { groupApps } from '../link/groupApps'
 import { groupOf } from '../link/groupOf'
 import manage from './manage.js?raw'
@@ -102,12 +103,13 @@ export const groupPageRoutes: Routes = {
     const { settings, id, name } = memberGroup(call)
     const { hiddenApps = [], cards = [], services = [], polls = [] } = settings
     const nameOf = (member: string) => call.backend.people.get(member)?.name ?? ''
+    const t = translatorFor(call)
     return {
       name,
       isAdmin: call.backend.messenger.groups.memberOf(id, me(call))?.affiliation !== 'member',
       apps: groupApps(call.backend.url).map(({ serviceCode, appName, icon }) => ({
         code: serviceCode,
-        name: appName,
+        name: t(appName!),
         icon,
         isShown: !hiddenApps.includes(serviceCode!),
       })),

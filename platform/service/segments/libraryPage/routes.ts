@@ -4,6 +4,7 @@ import { nameOf } from '../../library/entries'
 import { roles } from '../../library/rights'
 import { writeDocument } from '../../office/index'
 import { companyPage } from '../../pages/companyPage'
+import { translatorFor } from '../../pages/language'
 import { entryFor } from '../library/place'
 import code from './page.js?raw'
 import style from './page.css?raw'
@@ -14,7 +15,7 @@ function libraries(call: Call) {
   const spaces = people.spacesOf(call.member)
   const groups = messenger.groups.of(String(call.member)).filter(({ space }) => space !== null)
   return [
-    { title: '我的文件', groupId: '0', dataFrom: 1, tenant: spaces[0]?.tenant },
+    { title: translatorFor(call)('我的文件'), groupId: '0', dataFrom: 1, tenant: spaces[0]?.tenant },
     ...groups.map(({ gid, name, space }) => ({
       title: name,
       groupId: String(gid),

@@ -1,3 +1,5 @@
+import { inAllLanguages } from '../../pages/texts'
+
 /** What every group can use, beside its chat. The client fills in the group. */
 export const groupApps = (url: string) =>
   [
@@ -12,6 +14,7 @@ export const groupApps = (url: string) =>
     serviceCode,
     tqeId: serviceCode,
     appName,
+    i18n: inAllLanguages(appName!),
     iconMini: `${url}/static/icons/${icon}.svg`,
     icon: `${url}/static/icons/${icon}.svg`,
     site: 1,

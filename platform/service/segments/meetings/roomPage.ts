@@ -1,6 +1,8 @@
 import { escaped } from '../../http/markup'
 import { html } from '../../http/reply'
 import type { Seat } from '../../meetings/rooms'
+import { translator } from '../../pages/language'
+import { textsFor } from '../../pages/texts'
 
 const grouped = (code: string) => code.replace(/(\d{3})(?=\d)/g, '$1 ')
 
@@ -21,9 +23,16 @@ const style = `
     color: inherit; cursor: pointer }
   button.leave { background: #d9363e; border-color: #d9363e; color: #fff }`
 
-/** `draw` gets each new state. */
-const livePage = ({ id, room }: Seat, content: string, draw: string) =>
-  html(`<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>${escaped(room.subject)}</title>
+interface Live {
+  title: string
+  language: string
+  content: string
+  /** Makes the function `draw`, which gets each new state. */
+  code: string
+}
+
+const livePage = ({ id }: Seat, { title, language, content, code }: Live) =>
+  html(`<!doctype html><html lang="${textsFor(language).tag}"><meta charset="utf-8"><title>${escaped(title)}</title>
 <style>${style}</style>
 ${content}
 <script>
@@ -37,7 +46,7 @@ ${content}
       body: JSON.stringify(body ?? {}),
     })
   document.querySelector('.leave').onclick = () => tell('leave')
-  ${draw}
+  ${code}
   async function follow() {
     for (let known = -1; ; ) {
       try {
@@ -54,29 +63,37 @@ ${content}
 </script></html>`)
 
 /** Names the meeting and who is in it, and keeps up with both. */
-export const roomPage = (seat: Seat) =>
-  livePage(
-    seat,
-    `<header><h1>${escaped(seat.room.subject)}</h1>
-  <p>会议号 ${grouped(seat.room.code)} · 本地会议，不传输声音和画面</p></header>
-<ul aria-label="参会人"></ul>
-<footer><button class="invite">邀请</button><button class="leave">离开会议</button></footer>`,
-    `const invite = document.querySelector('.invite')
+export function roomPage(seat: Seat, language: string) {
+  const { code, host, title: planned } = seat.room
+  const t = translator(language)
+  const title = planned || t('{name}的快速会议', { name: host })
+  return livePage(seat, {
+    title,
+    language,
+    content: `<header><h1>${escaped(title)}</h1>
+  <p>${t('会议号')} ${grouped(code)} · ${t('本地会议，不传输声音和画面')}</p></header>
+<ul aria-label="${t('参会人')}"></ul>
+<footer><button class="invite">${t('邀请')}</button><button class="leave">${t('离开会议')}</button></footer>`,
+    code: `const invite = document.querySelector('.invite')
   invite.hidden = isCall
   invite.onclick = () => tell('invite')
   const entry = name => Object.assign(document.createElement('li'), { textContent: name })
   const draw = ({ people }) => document.querySelector('ul').replaceChildren(...people.map(entry))`,
-  )
+  })
+}
 
 /** Names the room that shows the screen, or asks for its code. */
-export const castPage = (seat: Seat) =>
-  livePage(
-    seat,
-    `<header><h1></h1><p>本地投屏，不传输声音和画面</p></header>
-<form><input name="code" aria-label="投屏码" placeholder="投屏码" autocomplete="off" autofocus><button>开始投屏</button>
+export function castPage(seat: Seat, language: string) {
+  const t = translator(language)
+  const [title, codeName] = [t('投屏'), t('投屏码')]
+  return livePage(seat, {
+    title,
+    language,
+    content: `<header><h1></h1><p>${t('本地投屏，不传输声音和画面')}</p></header>
+<form><input name="code" aria-label="${codeName}" placeholder="${codeName}" autocomplete="off" autofocus><button>${t('开始投屏')}</button>
   <p role="status"></p></form>
-<footer><button class="leave">停止投屏</button></footer>`,
-    `const form = document.querySelector('form')
+<footer><button class="leave">${t('停止投屏')}</button></footer>`,
+    code: `const form = document.querySelector('form')
   form.onsubmit = async event => {
     event.preventDefault()
     const reply = await tell('cast', { code: form.code.value })
@@ -85,6 +102,9 @@ export const castPage = (seat: Seat) =>
   }
   const draw = ({ receiver }) => {
     form.hidden = Boolean(receiver)
-    document.querySelector('h1').textContent = receiver ? '正在投屏到' + receiver : '投屏'
+    document.querySelector('h1').textContent = receiver
+      ? ${JSON.stringify(t('正在投屏到{name}'))}.replace('{name}', () => receiver)
+      : ${JSON.stringify(title)}
   }`,
-  )
+  })
+}

@@ -4,6 +4,7 @@ import { Refusal } from '../../http/reply'
 import { type Routes, bare, open } from '../../http/routes'
 import type { Seat } from '../../meetings/rooms'
 import { page } from '../../pages/companyPage'
+import { languageOf } from '../../pages/language'
 import { castPage, roomPage } from './roomPage'
 
 /** The one room in the sample company that shows other people's screens. */
@@ -51,10 +52,14 @@ const result = (action: string, code: string, msg: object) => ({
   msg,
 })
 
-const authorisation = open(() => {
+const authorisation = open(call => {
   const say = (message: object) => `korvane.sendToWindow(${JSON.stringify(message)})`
   const isHim = `${say({ type: 'tencentAuthResultBridge', result: true })};${say({ type: 'close' })}`
-  return page('安全验证', `<p>确认是您本人。</p><button onclick='${isHim}'>验证</button>`)
+  return page(
+    call,
+    '安全验证',
+    t => `<p>${t('确认是您本人。')}</p><button onclick='${isHim}'>${t('验证')}</button>`,
+  )
 })
 
 /** Begins a cast when there is a room to show it, or one will be named. */
@@ -94,7 +99,8 @@ const routes: Routes = {
 
   'GET /seats/:seat': open(call => {
     const seat = seatOf(call)
-    return seat.room.receiver === undefined ? roomPage(seat) : castPage(seat)
+    const language = languageOf(call, seat.member.id)
+    return seat.room.receiver === undefined ? roomPage(seat, language) : castPage(seat, language)
   }),
   'GET /seats/:seat/state': open(call =>
     call.backend.meetings.look(seatOf(call), Number(call.query.known ?? -1)),
@@ -106,10 +112,13 @@ const routes: Routes = {
   }),
   'POST /seats/:seat/invite': open(call => call.backend.meetings.invite(seatOf(call))),
 
-  'GET /meeting/:code': open(({ params }) =>
-    page('视频会议', `<p>请在客户端的“加入会议”中输入会议号 ${Number(params.code)}。</p>`),
+  'GET /meeting/:code': open(call => {
+    const code = String(Number(call.params.code))
+    return page(call, '视频会议', t => `<p>${t('请在客户端的“加入会议”中输入会议号 {code}。', { code })}</p>`)
+  }),
+  'GET /guide': open(call =>
+    page(call, '视频会议', t => `<p>${t('贵公司尚未开通视频会议，请联系管理员。')}</p>`),
   ),
-  'GET /guide': open(() => page('视频会议', '<p>贵公司尚未开通视频会议，请联系管理员。</p>')),
   'GET /authorise': authorisation,
 }
 

@@ -2,9 +2,11 @@ import { iconOf } from '../../company/applications'
 import { spaces } from '../../company/people'
 import { type Call, isFields } from '../../http/call'
 import type { Routes } from '../../http/routes'
+import { translatorFor } from '../../pages/language'
 import { type CategoryPlace, describeCategories, todoCategories } from '../../work/categories'
 import { type WorkItem, documentAddress, done, ignored, open } from '../../work/workItems'
 import { tags } from '../../work/tags'
+import { titleIn } from '../../work/titles'
 import { centre, idsIn, isBetween, pageOf } from './reply'
 
 const me = (call: Call) => String(call.member)
@@ -61,11 +63,12 @@ function initiated(call: Call) {
       item.title.includes(call.text('keyword'))
     )
   })
+  const t = translatorFor(call)
   const describe = (item: WorkItem) => {
     const { id, title, handler, outcome, createdAt, finishedAt } = item
     return {
       id,
-      title,
+      title: titleIn(title, t),
       status: states[outcome],
       urge: Number(!outcome),
       handlerUserName: outcome ? [] : [people.get(handler)?.name ?? handler],

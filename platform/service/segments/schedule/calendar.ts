@@ -67,7 +67,7 @@ function save(call: Call) {
     notes: call.text('notes'),
     allDay: call.text('allDay') === 'true',
     weekly: call.text('weekly') === 'true',
-    meetingCode: call.text('hasMeeting') === 'true' ? meetings.personalCode(member) : '',
+    meetingCode: call.text('hasMeeting') === 'true' ? known?.meetingCode || meetings.newCode() : '',
   })
   invite(
     backend,

@@ -2,6 +2,8 @@ import { tenantOf } from '../../company/tenantOf'
 import type { Call } from '../../http/call'
 import { portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
+import { translatorFor } from '../../pages/language'
+import { titleIn } from '../../work/titles'
 import { open } from '../../work/workItems'
 import { newsOf } from '../announcements/index'
 import { answerOf } from '../schedule/answers'
@@ -14,6 +16,7 @@ function today(call: Call) {
   const { backend, member, session } = call
   const { appointments, people, records, workItems, now } = backend
   const tenant = tenantOf(call)
+  const t = translatorFor(call)
   const start = new Date(now()).setHours(0, 0, 0, 0) / 1000
   return {
     name: people.get(member)?.name,
@@ -29,7 +32,7 @@ function today(call: Call) {
     todos: workItems
       .of(String(member), tenant)
       .filter(({ state }) => state === open)
-      .map(({ id, title, content, createdAt }) => ({ id, title, content, createdAt })),
+      .map(({ id, title, content, createdAt }) => ({ id, title: titleIn(title, t), content, createdAt })),
     tasks: records.list(member, 'task').filter(task => task.tenant === tenant && !task.isDone).length,
     news: newsOf(call).filter(({ readAt }) => !readAt).length,
   }

@@ -54,7 +54,7 @@
       ? h('span', { class: 'tag' }, name)
       : link(t('切换到{name}', { name }), () => tell({ type: 'CHANGE_SPACE', data: { tenantId: tenant } }))
 
-  const themes = { default: t('浅色'), defaultDark: t('深色'), lake: t('湖蓝'), plum: t('紫色') }
+  const themes = { default: t('浅色导航'), defaultDark: t('深色导航'), lake: t('湖蓝'), plum: t('紫色') }
   /** Of all pages this one dresses itself. */
   function wear({ theme }) {
     const known = document.querySelector('#theme')
