@@ -64,6 +64,12 @@ test.each([
   ['回滚步骤是什么？', '停止新版本的流量'],
   ['发布检查表里谁负责回滚？', '回滚脚本演练，郑浩然'],
   ['星河二期合同金额多少', '860,000'],
+  ['What is planned for tomorrow?', 'Planned for tomorrow', '15:00–16:00 与大客户沟通二期需求'],
+  ['What is the phone number of 李四?', '李四, 产品研发部: phone 13800002001'],
+  ['How many days of leave are left?', '5 are left'],
+  ['Have my expenses been approved?', '1,280.00', 'awaiting approval'],
+  ['How do I ask for leave?', 'Open “Leave”', '“First day”'],
+  ['Will it rain?', 'cannot help', 'Which meetings are there today?'],
   ['明天会下雨吗', unknown, '怎么报销？', '我还有几天年假？'],
 ])('%s', async (question, ...expected) => {
   const answer = await know(question)
@@ -107,10 +113,14 @@ test('each assistant says what it is for, and can do whatever it suggests', asyn
   expect(introductions.size).toBe(accounts.length + robots.length)
 })
 
-test('what the assistant’s pages suggest is answered, and a card’s rows by their places', async () => {
+test.each([
+  ['zh_CN', /帮不上忙/],
+  ['zh_TW', /帮不上忙/],
+  ['en_US', /cannot help|^[^a-z]*$/],
+])('what the assistant’s pages suggest in %s is answered so', async (locale, unknown) => {
   const { data } = await client.request(
     'POST',
-    '/ombra-aip-vpa/apiregister/apppro/v1/listAllWelcomeAndHelp',
+    `/ombra-aip-vpa/apiregister/apppro/v1/listAllWelcomeAndHelp?locale=${locale}`,
     {},
   )
   const { welcome, helpItem } = data as {
@@ -129,9 +139,11 @@ test('what the assistant’s pages suggest is answered, and a card’s rows by t
   ]
   for (const visitor of others) {
     const answers = await Promise.all(questions.map(question => ask('', question, '1', visitor)))
-    expect(questions.filter((_, index) => answers[index]!.text.includes(unknown))).toEqual([])
+    expect(questions.filter((_, index) => unknown.test(answers[index]!.text))).toEqual([])
   }
+})
 
+test('a card’s rows are asked for by their places', async () => {
   const { chatId } = await ask('', '列表', 'talk')
   expect((await ask('', '第2个', chatId)).text).toContain('明天有')
 })

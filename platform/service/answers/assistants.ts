@@ -1,5 +1,6 @@
 import { calendarSkills } from './calendar'
 import { colleagueSkills } from './colleagues'
+import { answerInEnglish, englishExamples, isEnglish } from './english'
 import { latestNews, search, standing } from './findings'
 import { lookUp } from './glossary'
 import { builds, minutes, resending, whoIsOnDuty } from './groupRobots'
@@ -63,6 +64,10 @@ const tradeOf = (name: string) => (Object.hasOwn(trades, name) ? trades[name]! :
 
 export const examplesOf = ({ name }: Assistant): string[] => tradeOf(name).examples
 
+/** What can be asked next, in the language of the last question. */
+export const suggestionsAfter = (assistant: Assistant, question: string): string[] =>
+  (isEnglish(question) ? englishExamples : examplesOf(assistant)).filter(example => example !== question)
+
 export const greetingOf = ({ name, description }: Assistant) =>
   `您好，我是${name}。${description}，直接问我就好。`
 
@@ -72,7 +77,7 @@ const introduction = (assistant: Assistant) =>
     .join('\n')}`
 
 const smallTalk: [said: RegExp, answer: (assistant: Assistant) => string][] = [
-  [/^(?:你好|您好|早上好|早|在吗|hello|hi)[，,。！!？?~\s]*$/i, greetingOf],
+  [/^(?:你好|您好|早上好|早|在吗)[，,。！!？?~\s]*$/i, greetingOf],
   [
     /你(?:能|会|可以)(?:做|干|帮我做|帮我)?(?:些)?什么|你是谁|有什么(?:功能|用)|^帮助$|怎么用你/,
     introduction,
@@ -82,6 +87,7 @@ const smallTalk: [said: RegExp, answer: (assistant: Assistant) => string][] = [
 
 /** What an assistant says. What it does not know, it says plainly. */
 export function answerAs(assistant: Assistant, question: Question): string {
+  if (isEnglish(question.text)) return answerInEnglish(assistant, question)
   const said = smallTalk.find(([pattern]) => pattern.test(question.text.trim()))
   if (said) return said[1](assistant)
   const { skills = [], examples } = tradeOf(assistant.name)

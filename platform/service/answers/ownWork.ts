@@ -50,12 +50,16 @@ function leaveTaken({ company, member, tenant }: Question, outcome: WorkItem['ou
     .reduce((sum, fields) => sum + workingDays(fields.开始日期!, fields.结束日期!), 0)
 }
 
+export function annualLeaveOf(question: Question) {
+  const [taken, asked] = [leaveTaken(question, 'agree'), leaveTaken(question, '')]
+  return { yearly: yearlyLeave, taken, asked, left: Math.max(0, yearlyLeave - taken - asked) }
+}
+
 const leave: Skill = question => {
   if (!/假/.test(question.text) || !/几天|多少|剩|余/.test(question.text)) return undefined
-  const [taken, asked] = [leaveTaken(question, 'agree'), leaveTaken(question, '')]
+  const { yearly, taken, asked, left } = annualLeaveOf(question)
   const waiting = asked ? `，${asked}天正在审批` : ''
-  const left = Math.max(0, yearlyLeave - taken - asked)
-  return `您今年有${yearlyLeave}天年假，已休${taken}天${waiting}，还剩${left}天。工作满十年的同事有10天。`
+  return `您今年有${yearly}天年假，已休${taken}天${waiting}，还剩${left}天。工作满十年的同事有10天。`
 }
 
 /** What waits for the member, what he has asked for, and what he has set himself to do. */

@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { type Assistant, answerAs, examplesOf, greetingOf } from '../../answers/assistants'
+import { type Assistant, answerAs, greetingOf, suggestionsAfter } from '../../answers/assistants'
 import { questionOf } from '../../answers/questionOf'
 import { robotPool, talkingRobots } from '../../company/robots'
 import { type Call, isFields } from '../../http/call'
 import { StreamedReply, json } from '../../http/reply'
 import type { Routes } from '../../http/routes'
+import { type Translate, translatorFor } from '../../pages/language'
+import { simplified } from '../../pages/texts'
 import { cardFor, rowsOf } from './cards'
 
 /** Milliseconds between two pieces of an answer. */
@@ -20,7 +22,7 @@ const plain = (text: string) => text.replace(/[<&]/g, sign => `&#${sign.charCode
 const choices = new Map<string, string[]>()
 
 const questionIn = (said: string, chatId: string) =>
-  choices.get(chatId)?.[Number(/^第(\d+)个$/.exec(said)?.[1]) - 1] ?? said
+  choices.get(chatId)?.[Number(/^第(\d+)个$/.exec(said)?.[1]) - 1] ?? simplified(said)
 
 async function* say(text: string, last: object) {
   for (const result of text.match(/[^]{1,6}/g) ?? []) {
@@ -51,7 +53,7 @@ function chat(call: Call) {
     ? say('', { responses: [card], ...context })
     : say(plain(answerAs(robot, questionOf(call, question))), {
         ...context,
-        similarQuestions: examplesOf(robot).filter(example => example !== question),
+        similarQuestions: suggestionsAfter(robot, question),
       })
   return new StreamedReply(parts, { 'Content-Type': 'text/event-stream' })
 }
@@ -61,26 +63,31 @@ const greetings = talking.map(({ robotId, name, robotExplain: description }) => 
   greetingMsg: greetingOf({ name, description }),
 }))
 
-const welcome = ['今天有哪些会议？', '我有哪些待办？', '项目进展怎么样？'].map((content, index) => ({
-  id: String(index + 1),
-  content,
-  name: content,
-  orders: index + 1,
-  isTop: index === 0,
-}))
+const welcomeIn = (t: Translate) =>
+  ['今天有哪些会议？', '我有哪些待办？', '项目进展怎么样？'].map((source, index) => ({
+    id: String(index + 1),
+    content: t(source),
+    name: t(source),
+    orders: index + 1,
+    isTop: index === 0,
+  }))
 
-const helpFor = (url: string) =>
-  [
-    ['img/schedule.png', '日程', '今天和明天的安排', ['今天有哪些会议？', '明天有什么安排？']],
-    ['img/searchPerson.png', '查找同事', '电话、邮箱和部门', ['查一下李四的电话', '产品研发部有哪些人？']],
-    ['img/signIn.png', '考勤休假', '打卡和请假', ['在哪里打卡？', '我还有几天年假？', '怎么请年假？']],
-    ['img/meeting.png', '会议室', '有哪些，怎么预订', ['帮我约一个会议室']],
-    ['icons/books.svg', '文档和单据', '在文库和审批中找答案', ['出差的住宿标准是多少？', '我的报销批了吗？']],
-  ].map(([picture, content, text, description], index) => ({
+const topics: [picture: string, name: string, text: string, questions: string[]][] = [
+  ['img/schedule.png', '日程', '今天和明天的安排', ['今天有哪些会议？', '明天有什么安排？']],
+  ['img/searchPerson.png', '查找同事', '电话、邮箱和部门', ['查一下李四的电话', '产品研发部有哪些人？']],
+  ['img/signIn.png', '考勤休假', '打卡和请假', ['在哪里打卡？', '我还有几天年假？', '怎么请年假？']],
+  ['img/meeting.png', '会议室', '有哪些，怎么预订', ['帮我约一个会议室']],
+  ['icons/books.svg', '文档和单据', '在文库和审批中找答案', ['出差的住宿标准是多少？', '我的报销批了吗？']],
+]
+
+const helpFor = (url: string, t: Translate) =>
+  topics.map(([picture, name, text, questions], index) => ({
     id: String(index + 1),
     icon: `${url}/static/${picture}`,
-    content,
-    children: [{ id: `${index + 1}-1`, content: text, description }],
+    content: t(name),
+    children: [
+      { id: `${index + 1}-1`, content: t(text), description: questions.map(question => t(question)) },
+    ],
   }))
 
 const assistant = {
@@ -89,9 +96,18 @@ const assistant = {
   name: 'Nimbo',
   description: '查日程、找同事、看待办，也在文库和单据里找答案',
   greetingMsg: '我是Nimbo，您的工作助手',
-  welcomeEnabled: 1,
-  welcomeTitle: '您可以这样问我',
-  welcome,
+}
+
+const describe = (call: Call) => {
+  const t = translatorFor(call)
+  return {
+    ...assistant,
+    description: t(assistant.description),
+    greetingMsg: t(assistant.greetingMsg),
+    welcomeEnabled: 1,
+    welcomeTitle: t('您可以这样问我'),
+    welcome: welcomeIn(t),
+  }
 }
 
 const registry = '/apiregister'
@@ -104,11 +120,13 @@ export const talkRoutes: Routes = {
     call.backend.records.add(call.member, 'robotFeedback', isFields(call.content) ? call.content : {})
     return { code: '200' }
   },
-  [`POST ${registry}/apppro/:version/listAllWelcomeAndHelp`]: ({ backend }) => ({
-    code: '200',
-    data: { welcome, helpItem: helpFor(backend.url) },
+  [`POST ${registry}/apppro/:version/listAllWelcomeAndHelp`]: call => {
+    const t = translatorFor(call)
+    return { code: '200', data: { welcome: welcomeIn(t), helpItem: helpFor(call.backend.url, t) } }
+  },
+  [`GET ${registry}/digital/getByPublish`]: call => ({
+    data: [{ name: translatorFor(call)('办公'), robotList: [describe(call)] }],
   }),
-  [`GET ${registry}/digital/getByPublish`]: () => ({ data: [{ name: '办公', robotList: [assistant] }] }),
-  [`POST ${registry}/digital/getDigitalById`]: () => ({ data: assistant }),
+  [`POST ${registry}/digital/getDigitalById`]: call => ({ data: describe(call) }),
   [`POST ${registry}/webrobot/gateway/digital/listAll`]: () => ({ status: '1', data: { data: greetings } }),
 }
