@@ -1,10 +1,12 @@
 import { own } from '#common/json'
+import { headings } from './headings'
 import { names } from './names'
 import { refusals } from './refusals'
 
 /** What the company's pages say, in English and in traditional characters. */
 const texts: Record<string, [english: string, traditional: string]> = {
   ...refusals,
+  ...headings,
   ...names,
   '网络异常，请稍后再试': ['The network is not working. Try again later', '網路異常，請稍後再試'],
   重新加载: ['Try again', '重新載入'],

@@ -9,6 +9,16 @@
   const time = format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
   const day = format({ month: 'long', day: 'numeric', weekday: 'short' })
   const shortDay = format({ month: 'short', day: 'numeric' })
+  const month = format({ month: 'long', year: 'numeric' })
+  /** Dates and amounts, which the company writes in Chinese. */
+  const inOwnWords = text =>
+    language === 'en'
+      ? text
+          .replace('日至 ', '日 – ')
+          .replace(/(\d+) 年 (\d+) 月(?! \d)/g, (_, year, at) => month(new Date(year, at - 1)))
+          .replace(/(\d+) 月 (\d+) 日/g, (_, at, date) => shortDay(new Date(2000, at - 1, date)))
+          .replace(/([\d,.]+) 元/g, '¥$1')
+      : text
   const isSameDay = (one, other) => new Date(one).toDateString() === new Date(other).toDateString()
   /** When something happened: the time alone for today. */
   const moment = date => (isSameDay(date, Date.now()) ? time(date) : `${shortDay(date)} ${time(date)}`)
@@ -58,6 +68,7 @@
     time,
     day,
     shortDay,
+    inOwnWords,
     isSameDay,
     moment,
     period,

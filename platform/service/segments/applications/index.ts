@@ -51,7 +51,6 @@ function contents(call: Call) {
   return {
     code,
     title: found?.serviceName ?? titles[code] ?? '应用',
-    names: found?.serviceNameMultiLangText,
     ...ownIn(call, code),
     ...sheet,
     links: linksIn(sheet),

@@ -9,14 +9,14 @@
   const linked = (text, links) =>
     text
       .split(/(?<=“)([^”]+)(?=”)/)
-      .map(part => (Object.hasOwn(links, part) ? h('a', { href: links[part] }, part) : part))
+      .map(part => (Object.hasOwn(links, part) ? h('a', { href: links[part] }, t(part)) : part))
   const article =
     links =>
     ({ cells: [title], text }) =>
-      box(h('h1', { class: 'text' }, title), h('p', { class: 'text' }, ...linked(text, links)))
+      box(h('h1', { class: 'text' }, t(title)), h('p', { class: 'text' }, ...linked(t(text), links)))
 
   function entry({ id, text, state, ts }) {
-    const about = h('span', { class: 'wide text' }, marks[text]?.[0] ?? text)
+    const about = h('span', { class: 'wide text' }, marks[text]?.[0] ?? inOwnWords(text))
     const when = h('span', { class: 'note' }, moment(ts))
     if (!state) return h('div', { class: 'row' }, about, when)
     const tag = h('span', { class: `tag ${states[state][1]}` }, states[state][0])
@@ -75,17 +75,26 @@
     )
 
   const deeds = { claim: t('去报销'), join: t('报名'), leave: t('取消报名') }
+  /** What a list says, with its dates and amounts as the reader knows them. */
+  const told = text => inOwnWords(t(text))
   /** What is behind a line of a list. */
   function drawRow({ cells, facts: more = [], text, act }, columns, links) {
     const back = () => (openWithin(), refresh())
     const deed =
       act && mainButton(deeds[act.kind], act.href ? () => location.assign(act.href) : () => join(cells[0]))
     return [
-      openedBar(cells[columns.indexOf('标题')] ?? cells[0], back, deed),
+      openedBar(told(cells[columns.indexOf('标题')] ?? cells[0]), back, deed),
       h(
         'main',
         null,
-        box(facts([...columns.map((name, at) => [name, cells[at]]), ...more])),
+        box(
+          facts(
+            [...columns.map((name, at) => [name, cells[at]]), ...more].map(([name, value]) => [
+              t(name),
+              told(value),
+            ]),
+          ),
+        ),
         text && box(h('p', { class: 'text' }, ...linked(text, links))),
       ),
     ]
@@ -99,15 +108,16 @@
   function reading({ columns, rows = [], links }) {
     if (!columns) return rows.map(article(links))
     const paths = rows.map(({ href, facts: more, text }, at) => href ?? ((more || text) && `#${at + 1}`))
-    return [box(table({ columns, rows: rows.map(({ cells }) => cells), links: paths }))]
+    const lines = rows.map(({ cells }) => cells.map(told))
+    return [box(table({ columns: columns.map(name => t(name)), rows: lines, links: paths }))]
   }
 
   /** Some pages lead here with what is to be asked for. */
   let given = address.get('invoice') && Object.fromEntries(address)
 
   function draw(found) {
-    const { code, title: name, names, fields, journal, next, entries = [], columns, rows } = found
-    const title = nameOf({ name, names })
+    const { code, fields, journal, next, entries = [], columns, rows } = found
+    const title = t(found.title)
     document.title = title
     const row = columns && rows[opened() - 1]
     if (row) return drawRow(row, columns, found.links)

@@ -113,9 +113,9 @@ const requests: Routes = {
   'GET /approvals/document': document,
   'GET /approvals/forms': call =>
     [...offeredTo(call).values()].flatMap(application => {
-      const { serviceCode: code, serviceName: name, serviceNameMultiLangText: names } = application
+      const { serviceCode: code, serviceName: name } = application
       const form = formOf(code, tenantOf(call))
-      return form ? [{ code, name, names, fields: form.fields }] : []
+      return form ? [{ code, name, fields: form.fields }] : []
     }),
   'POST /approvals/submit': submit,
   'POST /approvals/decide': call => {

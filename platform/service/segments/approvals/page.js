@@ -40,7 +40,7 @@
         'span',
         { class: 'wide' },
         h('span', { class: 'line' }, title),
-        h('span', { class: 'note line' }, content),
+        h('span', { class: 'note line' }, inOwnWords(content)),
       ),
       stateTag(state),
       h('span', { class: 'note' }, moment(createdAt)),
@@ -67,7 +67,7 @@
   function drawDocument(found) {
     const { id, title, content, state, starter, starterPerson, department, handler, createdAt, finishedAt } =
       found
-    const { fields = [[t('内容'), content]], files, opinion, mayDecide } = found
+    const { fields = [[t('内容'), inOwnWords(content)]], files, opinion, mayDecide } = found
     const back = () => (isWithin && id === named ? history.back() : (openWithin(), refresh()))
     const field = h('textarea', {
       'aria-label': t('审批意见'),
@@ -144,7 +144,7 @@
       h(
         'button',
         { class: 'row', click: () => (dialog.remove(), fill(form)) },
-        h('span', { class: 'wide' }, nameOf(form)),
+        h('span', { class: 'wide' }, t(form.name)),
       ),
     )
     dialog.append(
@@ -160,7 +160,7 @@
     dialog.showModal()
   }
   const fill = form =>
-    requestForm({ ...form, name: nameOf(form) }, async id => {
+    requestForm({ ...form, name: t(form.name) }, async id => {
       tab = 'own'
       openWithin(id)
     })

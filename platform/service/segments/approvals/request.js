@@ -1,6 +1,3 @@
-/** An application's name in the visitor's language, where it has one. */
-globalThis.nameOf = ({ name, names }) => (language === 'en' && names?.en_US) || name
-
 // Forms whose fields the service names, and those with which a member asks for something.
 {
   /** Who books for a time of the day at night means the next one. */

@@ -48,8 +48,11 @@
       重新加载: '重新載入',
     },
   }
-  let locale = 'zh_CN'
+  // the page that opens the picker names it, too
+  let locale = /ocale=(\w+)/.exec(navigator.userAgent)?.[1]
   const t = text => texts[locale]?.[text] ?? text
+  document.title = t('选择成员')
+  document.body.append(h('p', { class: 'empty' }, t('加载中...')))
 
   function departmentFace() {
     const picture = h('span', { class: 'face department' })
@@ -137,7 +140,7 @@
   class KorvaneWebSelectMember {
     constructor(settings) {
       this.settings = settings
-      locale = settings.locale || 'zh_CN'
+      locale = settings.locale || locale
       this.limit = Number(settings.maxSelectCount) || 500
       const { members = [], groups = [], collaborationGroups = [] } = settings.haveSelected ?? {}
       const offered = (settings.customTabs ?? []).filter(({ type }) => type !== 'dept')

@@ -43,7 +43,7 @@
         'span',
         { class: 'wide' },
         h('span', { class: 'line' }, title),
-        h('span', { class: 'note line' }, content),
+        h('span', { class: 'note line' }, inOwnWords(content)),
       ),
       h('span', { class: 'note' }, moment(createdAt)),
     )
