@@ -3,23 +3,32 @@ import type { Call } from '../http/call'
 import type { Records } from '../personal/records'
 import { inAllLanguages } from './texts'
 
-const followsSystem = 'System'
+type Choices = Pick<Records, 'list'>
 
-/** What a member has chosen in his settings. */
-const chosenBy = (records: Pick<Records, 'list'>, member?: number) =>
-  member === undefined ? undefined : records.list(member, 'language')[0]?.code
+/** What a member has chosen in his settings; whoever follows his system is met in what it spoke then. */
+function choiceOf(records: Choices, member: number): string | undefined {
+  const [chosen] = records.list(member, 'language')
+  return chosen?.spoken ?? chosen?.code
+}
+
+/** The language of what reaches a member unasked. */
+export const languageFor = (records: Choices, member: number): string =>
+  choiceOf(records, member) ?? defaultLang
+
+/** What the visitor's browser speaks. */
+export const spokenIn = ({ received }: Pick<Call, 'received'>): string =>
+  matchLocale(received.headers['accept-language']?.split(',')[0] || defaultLang).lang
 
 /** Clients say it in the address or in their user agent. Else the member's choice counts, then what his browser speaks. */
 export function languageOf(
-  { backend, received }: Pick<Call, 'backend' | 'received'>,
-  member = backend.sessions.memberOf(received),
+  call: Pick<Call, 'backend' | 'received'>,
+  member = call.backend.sessions.memberOf(call.received),
 ): string {
-  const { query, headers } = received
+  const { query, headers } = call.received
   const said =
     query.locale || query.language || query.lang || /ocale=(\w+)/.exec(headers['user-agent'] ?? '')?.[1]
-  const chosen = said || chosenBy(backend.records, member)
-  const spoken = headers['accept-language']?.split(',')[0]
-  return matchLocale((chosen === followsSystem ? spoken : (chosen ?? spoken)) || defaultLang).lang
+  if (said) return matchLocale(said).lang
+  return (member !== undefined && choiceOf(call.backend.records, member)) || spokenIn(call)
 }
 
 export type Translate = (source: string, values?: Record<string, string>) => string
@@ -33,9 +42,9 @@ export const translator =
       (place, name: string) => values[name] ?? place,
     )
 
-/** The same for whoever asks. */
-export const translatorFor = (call: Call, member?: number): Translate => translator(languageOf(call, member))
+/** For whoever asks. */
+export const translatorFor = (call: Call): Translate => translator(languageOf(call))
 
 /** For what reaches a member unasked. */
-export const translatorOf = (records: Pick<Records, 'list'>, member: number): Translate =>
-  translator(chosenBy(records, member) ?? defaultLang)
+export const translatorOf = (records: Choices, member: number): Translate =>
+  translator(languageFor(records, member))

@@ -80,6 +80,7 @@ export const refusals: Record<string, [english: string, traditional: string]> = 
   您不在该空间中: ['You do not belong to this space', '您不在該空間中'],
   卡片不存在: ['There is no such card', '卡片不存在'],
   缺少消息: ['The message is missing', '缺少訊息'],
+  该待办已处理: ['This has been decided already', '該待辦已處理'],
   该申请已处理: ['This request has been decided already', '該申請已處理'],
   请输入分组名称: ['Type a name for the category', '請輸入分組名稱'],
   分组不存在: ['There is no such category', '分組不存在'],

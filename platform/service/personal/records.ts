@@ -75,7 +75,7 @@ export interface PersonalRecords {
   categoryPlaces: { kind: string; places: CategoryPlace[] }
   /** An application that was new to him, and that he has opened. */
   usedApp: { serviceCode: string }
-  language: { code: string }
+  language: { code: string; spoken?: string }
   theme: { code: string }
 }
 

@@ -7,20 +7,21 @@ import { type Routes, open } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
 import { formOf } from '../approvals/forms'
 import request from '../approvals/request.js?raw'
+import { contentFor } from '../approvals/summary'
 import { roomsOn } from '../approvals/rooms'
 import { addNote, journalOf, nextNote, notesOf } from './journals'
 import page from './page.js?raw'
 import { hasJoined, sheetOf, titles } from './sheets'
 
-const requestsIn = ({ backend, member }: Call, code: string, tenant: string) =>
-  backend.workItems
-    .startedBy(String(member), tenant)
-    .filter(item => backend.workItems.applicationOf(item) === code)
-    .map(({ id, content, outcome, createdAt }) => ({
-      id,
-      text: content,
-      state: outcome || 'open',
-      ts: createdAt,
+const requestsIn = (call: Call, code: string, tenant: string) =>
+  call.backend.workItems
+    .startedBy(String(call.member), tenant)
+    .filter(item => call.backend.workItems.applicationOf(item) === code)
+    .map(item => ({
+      id: item.id,
+      text: contentFor(call, item),
+      state: item.outcome || 'open',
+      ts: item.createdAt,
     }))
 
 const notesIn = (call: Call, code: string) =>

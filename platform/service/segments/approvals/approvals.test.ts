@@ -30,6 +30,10 @@ test('a request goes to the manager, who alone decides once, and its maker reads
     )
   const line = '年假，1 月 4 日至 1 月 5 日，回家 ＜b>探亲＜/b>'
   expect([await waiting(2004), await waiting(1001)]).toEqual([[['李四提交的休假申请', line]], []])
+  const { data: read } = await ask(2004, '/lists?locale=en_US')
+  expect(read).toMatchObject({
+    waiting: [{ title: '李四’s request: Leave', content: expect.stringMatching(/^Annual leave, 1 月/) }],
+  })
   expect((await ask(1001, `/document?id=${id}`)).code).toBe(404)
 
   const decide = (member: number, outcome: string, opinion = '') =>

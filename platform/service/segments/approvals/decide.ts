@@ -1,10 +1,12 @@
 import type { Call } from '../../http/call'
 import { unmarked } from '../../http/markup'
+import { translatorOf } from '../../pages/language'
+import { titleIn } from '../../work/titles'
 import type { Decision } from '../../work/workItems'
 
 export const isDecision = (text: string): text is Decision => text === 'agree' || text === 'reject'
 
-const words = { agree: '已同意', reject: '已退回' }
+const words = { agree: '{title}已同意', reject: '{title}已退回' }
 
 /** Decides about a to-do of the one who asks, and tells who has started it. Answers why not, where that fails. */
 export function decide(
@@ -18,12 +20,13 @@ export function decide(
   if (refusal) return refusal
   if (!workItems.decide(id, String(member), outcome, opinion)) return '该待办已处理'
   const { starter, title } = workItems.get(id)!
+  const t = translatorOf(backend.records, Number(starter))
   if (starter === String(member)) return undefined
   notices.add({
     account: 'notify_app',
     member: starter,
     category: 'approvalResult',
-    title: `${title}${words[outcome]}`,
+    title: t(words[outcome], { title: titleIn(title, t) }),
     content: unmarked([people.get(member)?.name, opinion].filter(Boolean).join('：')),
   })
   return undefined

@@ -2,7 +2,6 @@ import { applications } from '../../company/applications'
 import { units } from '../../company/organisation'
 import { ownTenant, tenantOf } from '../../company/tenantOf'
 import type { Call } from '../../http/call'
-import { unmarked } from '../../http/markup'
 import { Refusal } from '../../http/reply'
 import { type Routes, portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
@@ -15,7 +14,7 @@ import { formOf, valuesIn } from './forms'
 import page from './page.js?raw'
 import request from './request.js?raw'
 import { checkRoom } from './rooms'
-import { summaryOf } from './summary'
+import { contentFor, summaryOf } from './summary'
 
 const generalManager = 4001
 /** Who decides at the partner's. */
@@ -33,11 +32,11 @@ function managerOf(call: Call): number {
 function describe(call: Call, item: WorkItem) {
   const { backend } = call
   const nameOf = (id: string) => backend.people.get(id)?.name ?? ''
-  const { id, title, content, state, outcome, createdAt, starter, handler } = item
+  const { id, title, state, outcome, createdAt, starter, handler } = item
   return {
     id,
     title: titleIn(title, translatorFor(call)),
-    content,
+    content: contentFor(call, item),
     createdAt,
     state: outcome || (state === open ? 'open' : 'ignored'),
     starter: nameOf(starter),
@@ -67,6 +66,8 @@ function document(call: Call) {
   workItems.read(item.id, me)
   const { name = '', departmentName = '' } = people.get(item.starter) ?? {}
   const paper = workItems.moreOf(item.id).document
+  const options = formOf(paper?.form ?? '', tenantOf(call))?.fields.flatMap(field => field.options ?? [])
+  const t = translatorFor(call)
   return {
     ...describe(call, item),
     department: departmentName,
@@ -74,6 +75,7 @@ function document(call: Call) {
     finishedAt: item.finishedAt,
     mayDecide: item.handler === me && item.state === open,
     ...paper,
+    fields: paper?.fields?.map(([name, value]) => [name, options?.includes(value) ? t(value) : value]),
     files: (paper?.files ?? []).map(id => ({ id, ...files.describe(id) })),
   }
 }
@@ -94,11 +96,9 @@ function submit(call: Call) {
     handler: String(managerOf(call)),
     category: form.category,
     title: `${backend.people.get(member)?.name}提交的${application?.serviceName ?? '申请'}`,
-    content: unmarked(
-      summaryOf(
-        form.fields,
-        fields.map(([, value]) => value),
-      ),
+    content: summaryOf(
+      form.fields,
+      fields.map(([, value]) => value),
     ),
     more: {
       tenantId,

@@ -5,6 +5,7 @@ import { cookieHosts, serviceDomains } from '../../account/signIn'
 import type { Call } from '../../http/call'
 import { Refusal, json } from '../../http/reply'
 import type { Routes } from '../../http/routes'
+import { spokenIn } from '../../pages/language'
 
 const owner = (call: Call) => {
   const member = call.backend.people.get(call.session.member)
@@ -57,7 +58,9 @@ export const spaceRoutes: Routes = {
   }),
   /** A new language comes with new cookies, as a switch of space does. */
   'POST /user/pc/language': call => {
-    call.backend.records.replace(call.member, 'language', [{ code: call.text('lang') || 'zh_CN' }])
+    const code = call.text('lang') || 'zh_CN'
+    const choice = { code, ...(code === 'System' && { spoken: spokenIn(call) }) }
+    call.backend.records.replace(call.member, 'language', [choice])
     return enterSpace(call, call.session, call.session.space)
   },
   'GET /tenant/pc/qz/getExternalIdentityList': () => json({ code: 200, data: {} }),

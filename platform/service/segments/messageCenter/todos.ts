@@ -2,7 +2,7 @@ import { iconOf } from '../../company/applications'
 import { spaces } from '../../company/people'
 import { type Call, isFields } from '../../http/call'
 import type { Routes } from '../../http/routes'
-import { translatorFor } from '../../pages/language'
+import { translatorFor, translatorOf } from '../../pages/language'
 import { type CategoryPlace, describeCategories, todoCategories } from '../../work/categories'
 import { type WorkItem, documentAddress, done, ignored, open } from '../../work/workItems'
 import { tags } from '../../work/tags'
@@ -226,15 +226,19 @@ export const todoRoutes: Routes = {
   },
   'POST /client/mobile/initiate/PC/list': initiated,
   'POST /v5/initiate/push/urgeByBusiness': call => {
-    const { workItems, notices, people } = call.backend
+    const { workItems, notices, people, records } = call.backend
     const item = workItems.get(call.text('id'))
     if (item?.starter !== me(call) || item.state !== open)
       return { flag: 1, success: false, message: '该单据已处理，无需催办' }
+    const t = translatorOf(records, Number(item.handler))
     notices.add({
       account: 'notify_app',
       member: item.handler,
       category: 'approvalResult',
-      title: `${people.get(item.starter)?.name}催办：${item.title}`,
+      title: t('{name}催办：{title}', {
+        name: people.get(item.starter)?.name ?? '',
+        title: titleIn(item.title, t),
+      }),
       content: call.text('content'),
     })
     return { flag: 0, success: true }

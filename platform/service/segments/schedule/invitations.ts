@@ -1,15 +1,19 @@
 import type { Backend } from '../../backend'
 import { unmarked } from '../../http/markup'
+import { languageFor, translator } from '../../pages/language'
+import { textsFor } from '../../pages/texts'
 import type { Appointment } from '../../work/appointments'
 
 const text = (defaultText: string) => ({ defaultText })
 
-export const timeText = ({ startTime, endTime, allDay }: Appointment) => {
+function timeText({ startTime, endTime, allDay }: Appointment, language: string) {
   const format = (options: Intl.DateTimeFormatOptions) => (seconds: number) =>
-    new Intl.DateTimeFormat('zh-CN', options).format(seconds * 1000)
+    new Intl.DateTimeFormat(textsFor(language).tag, options).format(seconds * 1000)
   const day = format({ month: 'long', day: 'numeric', weekday: 'short' })
   const time = format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
-  return allDay ? `${day(startTime)} 全天` : `${day(startTime)} ${time(startTime)}-${time(endTime)}`
+  return allDay
+    ? `${day(startTime)} ${translator(language)('全天')}`
+    : `${day(startTime)} ${time(startTime)}-${time(endTime)}`
 }
 
 /** All calendars in which the appointment stands, and the day on the desktop, show it as it is now. */
@@ -24,7 +28,6 @@ export function refreshCalendars({ messenger }: Backend, { creator, members }: A
 export function invite(backend: Backend, appointment: Appointment, members: number[]) {
   const { id: sid, creator, title, startTime, endTime, place } = appointment
   const host = backend.people.get(creator)?.name ?? ''
-  const content = [timeText(appointment), place].filter(Boolean).join('，')
   const business = {
     type: 25,
     type_detail: 'schedule_invite',
@@ -33,16 +36,19 @@ export function invite(backend: Backend, appointment: Appointment, members: numb
     srcData: { sid, startTime, endTime },
   }
   for (const member of members.map(String)) {
+    const language = languageFor(backend.records, Number(member))
+    const t = translator(language)
+    const content = [timeText(appointment, language), place].filter(Boolean).join(t('，'))
     const { id } = backend.notices.add({
       account: 'notify_app',
       category: 'invitation',
       member,
-      title: unmarked(`${host}邀请您：${title}`),
+      title: unmarked(t('{name}邀请您：{title}', { name: host, title })),
       content: unmarked(content),
       business,
     })
     const button = (name: string, operationType: string) => ({
-      text: text(name),
+      text: text(t(name)),
       actions: [
         {
           type: 'custom',
@@ -52,8 +58,8 @@ export function invite(backend: Backend, appointment: Appointment, members: numb
     })
     const dialog = {
       dialogId: sid,
-      titleZone: { text: text('日程邀请') },
-      contentZones: [{ title: { text: text(title) }, body: [{ text: text(`${host}，${content}`) }] }],
+      titleZone: { text: text(t('日程邀请')) },
+      contentZones: [{ title: { text: text(title) }, body: [{ text: text([host, content].join(t('，'))) }] }],
       bottomZone: {
         buttons: [
           button('拒绝', 'rejectSchedule'),

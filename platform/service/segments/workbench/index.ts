@@ -6,6 +6,7 @@ import { translatorFor } from '../../pages/language'
 import { titleIn } from '../../work/titles'
 import { open } from '../../work/workItems'
 import { newsOf } from '../announcements/index'
+import { contentFor } from '../approvals/summary'
 import { answerOf } from '../schedule/answers'
 import page from './page.js?raw'
 import { themeOf, themeRoutes } from './themes'
@@ -32,7 +33,12 @@ function today(call: Call) {
     todos: workItems
       .of(String(member), tenant)
       .filter(({ state }) => state === open)
-      .map(({ id, title, content, createdAt }) => ({ id, title: titleIn(title, t), content, createdAt })),
+      .map(item => ({
+        id: item.id,
+        title: titleIn(item.title, t),
+        content: contentFor(call, item),
+        createdAt: item.createdAt,
+      })),
     tasks: records.list(member, 'task').filter(task => task.tenant === tenant && !task.isDone).length,
     news: newsOf(call).filter(({ readAt }) => !readAt).length,
   }
