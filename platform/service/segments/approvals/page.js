@@ -93,7 +93,7 @@
           facts([
             [t('申请人'), h('span', { class: 'guest' }, member(starterPerson), starter)],
             [t('部门'), department],
-            ...fields.map(([name, value]) => [t(name), value]),
+            ...fields.map(([name, value]) => [t(name), inOwnWords(value)]),
             [t('附件'), files.length > 0 && h('span', { class: 'actions' }, ...files.map(attachment))],
           ]),
         ),

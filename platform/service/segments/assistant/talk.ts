@@ -49,11 +49,12 @@ function chat(call: Call) {
   const card = cardFor(call, question)
   if (card) choices.set(chatId, rowsOf(card))
   const robot = assistantFor(call.text('digitalCode'))
+  const t = translatorFor(call)
   const parts = card
     ? say('', { responses: [card], ...context })
     : say(plain(answerAs(robot, questionOf(call, question))), {
         ...context,
-        similarQuestions: suggestionsAfter(robot, question),
+        similarQuestions: suggestionsAfter(robot, question).map(example => t(example)),
       })
   return new StreamedReply(parts, { 'Content-Type': 'text/event-stream' })
 }
