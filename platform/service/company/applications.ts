@@ -1,5 +1,5 @@
 import { defaultLang } from '#common/locales'
-import { inAllLanguages } from '../pages/texts'
+import { inAllLanguages } from '../pages/texts/index'
 
 type Kind = '1061' | '1301' | '1302' | '1303' | '1305'
 

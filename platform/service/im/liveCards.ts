@@ -1,26 +1,25 @@
 import type { Database } from 'better-sqlite3'
+import { inAllLanguages } from '../pages/texts/index'
 import type { Messenger } from './messenger'
 
 export const liveCardTables = `
 CREATE TABLE IF NOT EXISTS liveCard (id TEXT PRIMARY KEY, state TEXT NOT NULL) WITHOUT ROWID;
 `
 
-const names = (zh_CN: string, en_US: string) => ({ zh_CN, en_US, zh_TW: zh_CN })
-
 const buttons = [
   {
     id: 'COMPLETE',
     type: 'processable',
-    name: names('同意', 'Approve'),
+    name: inAllLanguages('同意'),
     style: { highlight: '1' },
     sortNum: 3,
   },
-  { id: 'REJECT', type: 'processable', name: names('退回', 'Return'), sortNum: 2 },
+  { id: 'REJECT', type: 'processable', name: inAllLanguages('退回'), sortNum: 2 },
   {
     id: 'forward',
     type: 'unprocessable',
-    name: names('转交他人', 'Hand over'),
-    reply: names('请在移动端转交', 'Please use your phone'),
+    name: inAllLanguages('转交他人'),
+    reply: inAllLanguages('请在移动端转交'),
     sortNum: 1,
   },
 ]

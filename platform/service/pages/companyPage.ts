@@ -9,7 +9,7 @@ import face from '../http/face.js?raw'
 import look from './look.css?raw'
 import parts from './parts.js?raw'
 import { type Translate, languageOf, translatorFor } from './language'
-import { textsFor } from './texts'
+import { textsFor } from './texts/index'
 import times from './times.js?raw'
 
 interface Parts {

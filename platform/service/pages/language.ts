@@ -1,7 +1,7 @@
 import { defaultLang, matchLocale } from '#common/locales'
 import type { Call } from '../http/call'
 import type { Records } from '../personal/records'
-import { inAllLanguages } from './texts'
+import { inAllLanguages } from './texts/index'
 
 type Choices = Pick<Records, 'list'>
 

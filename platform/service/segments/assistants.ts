@@ -1,6 +1,7 @@
 import type { Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
 import { tenantRoutes } from './assistant/visitor'
+import { translatorFor } from '../pages/language'
 import { readTalk } from '../company/talk/read'
 
 const resourceRoutes: Routes = {
@@ -9,10 +10,10 @@ const resourceRoutes: Routes = {
 }
 
 /** The assistant of every member. */
-export const ownAssistant = ({ backend }: Call) => ({
+export const ownAssistant = (call: Call) => ({
   id: 'copilot-daily',
-  name: '日程小助手',
-  avatar: `${backend.url}/static/icons/calendar-event.svg`,
+  name: translatorFor(call)('日程小助手'),
+  avatar: `${call.backend.url}/static/icons/calendar-event.svg`,
 })
 
 const greeting = `# 1 09:00
@@ -49,9 +50,9 @@ function changeSetting(call: Call) {
 
 const craftelRoutes: Routes = {
   'GET /rest/v1/copilot/setting/initial/greeting': call => {
-    const { id: _id, ...settings } = assistantOf(call)
+    const { id: _id, plainContent, ...settings } = assistantOf(call)
     const { id: sysid, ...assistant } = ownAssistant(call)
-    return [{ ...settings, ...assistant, sysid, seen: true }]
+    return [{ ...settings, ...assistant, plainContent: translatorFor(call)(plainContent), sysid, seen: true }]
   },
   'POST /rest/v1/copilot/setting': changeSetting,
 }

@@ -10,6 +10,7 @@ import { ownAssistant } from './assistants'
 import { person, personPage } from './colleagues'
 import { commonIds } from './link/agents'
 import { page } from '../pages/companyPage'
+import { translatorFor } from '../pages/language'
 
 /** Personal data travels sealed with the key that the request brings along. */
 function sealed(call: Call, data: object) {
@@ -61,7 +62,14 @@ const leader = staffIdOf(assistantId)
 
 function assistantOf(call: Call): Agent {
   const { id: staffId, name, avatar: photo } = ownAssistant(call)
-  return { staffId, name, photo, description: '提醒当天的日程，帮忙约会议', hasAuth: 1, isDigitalStaff: 2 }
+  return {
+    staffId,
+    name,
+    photo,
+    description: translatorFor(call)('提醒当天的日程，帮忙约会议'),
+    hasAuth: 1,
+    isDigitalStaff: 2,
+  }
 }
 
 const idIn = (call: Call) => call.text('memberId') || call.text('vltUserId').replace(/^u/, '')
@@ -76,39 +84,28 @@ function named(call: Call): Member {
 
 const masked = (mobile: string) => `${mobile.slice(0, 3)}****${mobile.slice(-4)}`
 
-const englishTitles: Record<string, string> = {
-  部门: 'Department',
-  职务: 'Position',
-  手机: 'Mobile',
-  邮箱: 'Email',
-  直属上级: 'Superior',
-  下属: 'Subordinates',
-  兼职部门: 'Other dept.',
-  兼职职务: 'Other post',
-}
-
 function informationOf(call: Call, member: Member) {
-  const titled = (title: string) => (call.text('locale') === 'en_US' && englishTitles[title]) || title
+  const t = translatorFor(call)
   const superior = call.backend.people.get(superiorOf(member) ?? '')
   const staff = subordinatesOf(call, member.id).length
   const posts = units.filter(({ isPartTime, staff: there = [] }) => isPartTime && there.includes(member.id))
   const department = { id: member.department, name: member.departmentName, canClick: true }
   return [
-    { name: 'main_dept_name', title: titled('部门'), value: department },
-    { name: 'duty', title: titled('职务'), value: member.title },
-    { name: 'work_mobile', title: titled('手机'), value: masked(member.mobile) },
-    { name: 'work_email', title: titled('邮箱'), value: member.email },
+    { name: 'main_dept_name', title: t('部门'), value: department },
+    { name: 'duty', title: t('职务'), value: member.title },
+    { name: 'work_mobile', title: t('手机'), value: masked(member.mobile) },
+    { name: 'work_email', title: t('邮箱'), value: member.email },
     superior && {
       name: 'superior_info',
-      title: titled('直属上级'),
+      title: t('直属上级'),
       value: { id: `u${superior.id}`, memberId: superior.id, name: superior.name, canClick: true },
     },
-    staff > 0 && { name: 'subordinate_count', title: titled('下属'), value: staff },
+    staff > 0 && { name: 'subordinate_count', title: t('下属'), value: staff },
     posts.length > 0 && {
       name: 'parttime',
       value: posts.map(({ id, name }) => [
-        { name: 'parttime_dept', title: titled('兼职部门'), value: { id, name } },
-        { name: 'parttime_duty', title: titled('兼职职务'), value: '项目成员' },
+        { name: 'parttime_dept', title: t('兼职部门'), value: { id, name } },
+        { name: 'parttime_duty', title: t('兼职职务'), value: t('项目成员') },
       ]),
     },
   ].filter(Boolean)

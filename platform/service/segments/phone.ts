@@ -4,7 +4,7 @@ import type { Call } from '../http/call'
 import { Refusal, html } from '../http/reply'
 import { type Routes, open, portal } from '../http/routes'
 import { languageOf, translatorFor } from '../pages/language'
-import { textsFor } from '../pages/texts'
+import { textsFor } from '../pages/texts/index'
 
 const tagFor = (call: Call) => textsFor(languageOf(call)).tag
 

@@ -1,6 +1,7 @@
 import type { Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { type Routes, portal } from '../http/routes'
+import { translatorFor } from '../pages/language'
 
 const stickers: [icon: string, name: string][] = [
   ['mood-smile', '微笑'],
@@ -18,7 +19,8 @@ const stickers: [icon: string, name: string][] = [
 ]
 const albumId = 'daily'
 
-const sticker = (call: Call, [icon, name]: [string, string]) => {
+const sticker = (call: Call, [icon, source]: [string, string]) => {
+  const name = translatorFor(call)(source)
   const image = `${call.backend.url}/static/stickers/${icon}.svg`
   return { id: icon, name, description: name, thumbImage: image, originImage: image, path: image, size: 800 }
 }
@@ -33,7 +35,7 @@ const routes: Routes = {
   'GET /rest/v1/client/emoticon/album/:me/list/available': call => {
     own(call)
     const thumbImage = all(call)[0]?.thumbImage
-    return { emoticonAlbumList: [{ albumId, name: '日常', thumbImage }] }
+    return { emoticonAlbumList: [{ albumId, name: translatorFor(call)('日常'), thumbImage }] }
   },
   'GET /rest/v1/client/emoticon/album/:me/:album/info': call => {
     own(call)

@@ -1,37 +1,33 @@
+import { inAllLanguages } from '../pages/texts/index'
+
 /** A kind of to-do or notice. Those without a parent stand in the strip, the others below them. */
 export interface Category {
   cid: string
   parent?: string
   name: string
-  english: string
 }
 
-const category = (cid: string, name: string, english: string, parent?: string): Category => ({
-  cid,
-  parent,
-  name,
-  english,
-})
+const category = (cid: string, name: string, parent?: string): Category => ({ cid, parent, name })
 
 export const todoCategories = [
-  category('approval', '审批', 'Approvals'),
-  category('travel', '出差申请', 'Business trips', 'approval'),
-  category('expense', '费用报销', 'Expenses', 'approval'),
-  category('contract', '合同', 'Contracts'),
-  category('sales', '销售合同', 'Sales contracts', 'contract'),
-  category('people', '人事', 'Personnel'),
-  category('leave', '休假', 'Leave', 'people'),
-  category('group', '群组', 'Groups'),
+  category('approval', '审批'),
+  category('travel', '出差申请', 'approval'),
+  category('expense', '费用报销', 'approval'),
+  category('contract', '合同'),
+  category('sales', '销售合同', 'contract'),
+  category('people', '人事'),
+  category('leave', '休假', 'people'),
+  category('group', '群组'),
 ]
 
 export const noticeCategories = {
   notify_app: [
-    category('schedule', '日程', 'Schedule'),
-    category('invitation', '日程邀请', 'Invitations', 'schedule'),
-    category('news', '公司公告', 'Company news'),
-    category('approvalResult', '审批结果', 'Decisions'),
+    category('schedule', '日程'),
+    category('invitation', '日程邀请', 'schedule'),
+    category('news', '公司公告'),
+    category('approvalResult', '审批结果'),
   ],
-  notify_alarm: [category('server', '服务监控', 'Servers'), category('budget', '预算预警', 'Budget')],
+  notify_alarm: [category('server', '服务监控'), category('budget', '预算预警')],
 }
 
 /** What a member decided about a category of his lists. */
@@ -48,7 +44,7 @@ export function describeCategories(
   places: CategoryPlace[],
   countOf: (cid: string) => number,
 ) {
-  return categories.map(({ cid, parent, name, english }, index) => {
+  return categories.map(({ cid, parent, name }, index) => {
     const id = `${kind}-${cid}`
     const place = places.find(known => known.id === id)
     return {
@@ -59,7 +55,7 @@ export function describeCategories(
       code: cid,
       source: 'sample',
       defName: name,
-      i18n: { zh_CN: name, zh_TW: name, en_US: english },
+      i18n: inAllLanguages(name),
       sortNum: place?.sortNum ?? categories.length - index,
       visible: Number(place?.visible ?? true),
       createTs: index + 1,

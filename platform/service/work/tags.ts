@@ -1,3 +1,5 @@
+import type { Translate } from '../pages/language'
+
 /** The risk check, and what the company marks its to-dos with. */
 export const tags = [
   { id: '-1', tagName: '风险检查' },
@@ -6,7 +8,7 @@ export const tags = [
 ]
 
 /** The marks that a to-do shows. */
-export const tagsOf = (ids: string[] = []) =>
+export const tagsOf = (ids: string[] = [], t: Translate) =>
   tags
     .filter(({ id, tagColor }) => tagColor && ids.includes(id))
-    .map(({ id, ...tag }) => ({ tagId: id, ...tag }))
+    .map(({ id, tagName, tagColor }) => ({ tagId: id, tagName: t(tagName), tagColor }))

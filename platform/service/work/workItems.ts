@@ -3,6 +3,7 @@ import type { Database } from 'better-sqlite3'
 import { ownTenant } from '../company/tenantOf'
 import type { Messenger } from '../im/messenger'
 import { translatorOf } from '../pages/language'
+import { inAllLanguages } from '../pages/texts/index'
 import type { Records } from '../personal/records'
 import { todoCategories } from './categories'
 import { tagsOf } from './tags'
@@ -69,11 +70,11 @@ export interface Document {
   files?: string[]
 }
 
-const names = (zh_CN: string, en_US: string) => ({ zh_CN, zh_TW: zh_CN, en_US, text: zh_CN })
+const names = (text: string) => ({ ...inAllLanguages(text), text })
 
 const buttons = [
-  { callBackExecType: 'agree', name: names('同意', 'Approve') },
-  { callBackExecType: 'reject', name: names('退回', 'Return') },
+  { callBackExecType: 'agree', name: names('同意') },
+  { callBackExecType: 'reject', name: names('退回') },
 ]
 
 /** The application behind a category; approvals of no kind of their own have a common one. */
@@ -209,10 +210,11 @@ export class WorkItems {
   record(item: WorkItem): Record<string, unknown> {
     const { id, category, title, content, handler, starter, state } = item
     const parent = parentOf(category)
+    const t = translatorOf(this.records, Number(handler))
     const more = JSON.parse(item.more) as { tagIds?: string[] }
     return {
       primaryId: id,
-      title: titleIn(title, translatorOf(this.records, Number(handler))),
+      title: titleIn(title, t),
       content,
       appId: 'approval',
       serviceCode: services[category] ?? 'approval',
@@ -235,7 +237,7 @@ export class WorkItems {
       webUrl: documentAddress(this.url, id),
       ...more,
       document: undefined,
-      tags: tagsOf(more.tagIds),
+      tags: tagsOf(more.tagIds, t),
     }
   }
 

@@ -6,7 +6,7 @@ import { type Call, isFields } from '../../http/call'
 import { StreamedReply, json } from '../../http/reply'
 import type { Routes } from '../../http/routes'
 import { type Translate, translatorFor } from '../../pages/language'
-import { simplified } from '../../pages/texts'
+import { simplified } from '../../pages/texts/index'
 import { cardFor, rowsOf } from './cards'
 
 /** Milliseconds between two pieces of an answer. */

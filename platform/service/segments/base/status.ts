@@ -1,30 +1,28 @@
 import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
+import { type Translate, languageFor, translator, translatorFor } from '../../pages/language'
 
 /** Statuses that everybody can choose; their ids are below those of the members' own. */
 const provided = [
-  { id: -1, description: '会议中', english: 'In a meeting', icon: 'users-group' },
-  { id: -2, description: '专注中', english: 'Focusing', icon: 'focus-2' },
-  { id: -3, description: '出差中', english: 'On a business trip', icon: 'plane' },
-  { id: -4, description: '请假中', english: 'On leave', icon: 'beach' },
-  { id: -5, description: '外出', english: 'Out of office', icon: 'walk' },
-  { id: -6, description: '居家办公', english: 'Working from home', icon: 'home' },
+  { id: -1, description: '会议中', icon: 'users-group' },
+  { id: -2, description: '专注中', icon: 'focus-2' },
+  { id: -3, description: '出差中', icon: 'plane' },
+  { id: -4, description: '请假中', icon: 'beach' },
+  { id: -5, description: '外出', icon: 'walk' },
+  { id: -6, description: '居家办公', icon: 'home' },
 ]
 
 const iconUrl = (call: Call, name: string) => `${call.backend.url}/static/icons/${name}.svg`
 
-const readsEnglish = (call: Call, reader: number) =>
-  call.backend.records.list(reader, 'language')[0]?.code === 'en_US'
-
-function statusesOf(call: Call, member: number, inEnglish = readsEnglish(call, member)) {
+function statusesOf(call: Call, member: number, t = translatorFor(call)) {
   const { records, now } = call.backend
   const [current] = records.list(member, 'currentStatus')
   const isOver = current !== undefined && current.endTime !== '' && current.endTime <= now()
   const own = records.list(member, 'status').map(status => ({ ...status, type: 0 }))
-  const general = provided.map(({ id, description, english, icon }) => ({
+  const general = provided.map(({ id, description, icon }) => ({
     id,
-    description: inEnglish ? english : description,
+    description: t(description),
     icon: iconUrl(call, icon),
     type: 1,
     autoReplies: [] as unknown[],
@@ -39,25 +37,25 @@ function statusesOf(call: Call, member: number, inEnglish = readsEnglish(call, m
 }
 
 /** What others see of a member's status. */
-function shownStatus(call: Call, memberId: number, inEnglish: boolean) {
-  const current = statusesOf(call, memberId, inEnglish).find(status => status.isCurrent)
+function shownStatus(call: Call, memberId: number, t?: Translate) {
+  const current = statusesOf(call, memberId, t).find(status => status.isCurrent)
   const { icon = '', description = '', ustateInfo } = current ?? {}
   return { memberId, icon, description, ...(ustateInfo?.endTime && { endTime: ustateInfo.endTime }) }
 }
 
 /** Everybody who is online hears of a new status at once, in his language. */
 function tellStatus(call: Call, member: number) {
-  const { messenger, people } = call.backend
-  for (const inEnglish of [false, true]) {
-    const readers = people.all().filter(({ id }) => readsEnglish(call, id) === inEnglish)
+  const { messenger, people, records } = call.backend
+  const readers = people.all().map(({ id }) => ({ id, language: languageFor(records, id) }))
+  for (const language of new Set(readers.map(reader => reader.language))) {
     messenger.push(
-      readers.map(({ id }) => String(id)),
+      readers.filter(reader => reader.language === language).map(({ id }) => String(id)),
       {
         category: 'KorvaneNotice',
         from: String(member),
         attributes: {
           noticeType: 'ustate',
-          businessObj: { data: [shownStatus(call, member, inEnglish)] },
+          businessObj: { data: [shownStatus(call, member, translator(language))] },
         },
       },
     )
@@ -90,11 +88,11 @@ function save(call: Call) {
 }
 
 export const statusRoutes: Routes = {
-  'GET /user/pc/ustate/list': call => statusesOf(call, call.session.member, call.text('lang') === 'en_US'),
+  'GET /user/pc/ustate/list': call => statusesOf(call, call.session.member),
   'POST /user/pc/ustate/actual': call =>
     (Array.isArray(call.content) ? call.content : [])
       .filter(id => call.backend.people.get(String(id)))
-      .map(id => shownStatus(call, Number(id), readsEnglish(call, call.session.member))),
+      .map(id => shownStatus(call, Number(id))),
   'POST /user/pc/ustate/save': save,
   'POST /user/pc/ustate/switch': call => {
     const id = Number(call.text('stateId'))

@@ -1,4 +1,4 @@
-import { inAllLanguages } from '../../pages/texts'
+import { inAllLanguages } from '../../pages/texts/index'
 
 /** What every group can use, beside its chat. The client fills in the group. */
 export const groupApps = (url: string) =>

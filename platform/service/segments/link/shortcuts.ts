@@ -1,6 +1,6 @@
 import type { Call } from '../../http/call'
 import type { Routes } from '../../http/routes'
-import { inAllLanguages } from '../../pages/texts'
+import { inAllLanguages } from '../../pages/texts/index'
 
 const text = (name: string) => JSON.stringify(inAllLanguages(name))
 

@@ -2,7 +2,7 @@ import { escaped } from '../../http/markup'
 import { html } from '../../http/reply'
 import type { Seat } from '../../meetings/rooms'
 import { translator } from '../../pages/language'
-import { textsFor } from '../../pages/texts'
+import { textsFor } from '../../pages/texts/index'
 
 const grouped = (code: string) => code.replace(/(\d{3})(?=\d)/g, '$1 ')
 

@@ -199,13 +199,17 @@ export const todoRoutes: Routes = {
   'GET /rest/tagInfo/list': call => {
     const waiting = items(call).filter(({ state }) => state === open)
     const countOf = (id: string) => waiting.filter(item => tagsOf(item).includes(id)).length
-    return centre(tags.map(tag => ({ ...tag, enable: 1, count: countOf(tag.id) })))
+    const t = translatorFor(call)
+    return centre(tags.map(tag => ({ ...tag, tagName: t(tag.tagName), enable: 1, count: countOf(tag.id) })))
   },
   'GET /rest/docCheckResult/:id': call => {
     const item = call.backend.workItems.get(call.text('id'))
     const hasWarning = Number(item !== undefined && tagsOf(item).includes('-1'))
-    const amount = { id: '1', name: '金额校验', resultDesc: '金额超出部门预算 12%', hasWarning }
-    return centre([amount, { id: '2', name: '附件校验', resultDesc: '附件齐全', hasWarning: 0 }])
+    const t = translatorFor(call)
+    return centre([
+      { id: '1', name: t('金额校验'), resultDesc: t('金额超出部门预算 12%'), hasWarning },
+      { id: '2', name: t('附件校验'), resultDesc: t('附件齐全'), hasWarning: 0 },
+    ])
   },
   'GET /rest/client/web/query/items/folded': call =>
     centre(
@@ -213,9 +217,16 @@ export const todoRoutes: Routes = {
         .map(call.backend.workItems.record, call.backend.workItems)
         .filter(({ groupId }) => groupId && groupId === call.text('groupId')),
     ),
-  'GET /rest/client/web/tenant/plan/list/:kind': () =>
+  'GET /rest/client/web/tenant/plan/list/:kind': call =>
     centre({
-      tenantList: [{ _id: 'travel', id: 'travel', name: '出差', content: '{"catid2nd":["travel"]}' }],
+      tenantList: [
+        {
+          _id: 'travel',
+          id: 'travel',
+          name: translatorFor(call)('出差'),
+          content: '{"catid2nd":["travel"]}',
+        },
+      ],
       personList: [],
     }),
 

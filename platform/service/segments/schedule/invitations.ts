@@ -1,7 +1,7 @@
 import type { Backend } from '../../backend'
 import { unmarked } from '../../http/markup'
 import { languageFor, translator } from '../../pages/language'
-import { textsFor } from '../../pages/texts'
+import { textsFor } from '../../pages/texts/index'
 import type { Appointment } from '../../work/appointments'
 
 const text = (defaultText: string) => ({ defaultText })

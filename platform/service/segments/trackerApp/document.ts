@@ -1,5 +1,5 @@
 import { clientPage } from '../../http/clientPage'
-import { textsFor } from '../../pages/texts'
+import { textsFor } from '../../pages/texts/index'
 import code from './page.js?raw'
 import style from './page.css?raw'
 

@@ -1,13 +1,13 @@
 import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { appCategories, applications } from '../company/applications'
-import { ownTenant } from '../company/tenantOf'
-import { journals } from '../segments/applications/journals'
-import { forms } from '../segments/approvals/forms'
-import { textsFor } from './texts'
+import { appCategories, applications } from '../../company/applications'
+import { ownTenant } from '../../company/tenantOf'
+import { journals } from '../../segments/applications/journals'
+import { forms } from '../../segments/approvals/forms'
+import { textsFor } from './index'
 
-const service = join(import.meta.dirname, '..')
+const service = join(import.meta.dirname, '../..')
 const scripts = readdirSync(service, { recursive: true, encoding: 'utf8' })
   .filter(path => /\.[jt]s$/.test(path))
   .map(path => readFileSync(join(service, path), 'utf8'))

@@ -1,13 +1,5 @@
-import { own } from '#common/json'
-import { headings } from './headings'
-import { names } from './names'
-import { refusals } from './refusals'
-
-/** What the company's pages say, in English and in traditional characters. */
-const texts: Record<string, [english: string, traditional: string]> = {
-  ...refusals,
-  ...headings,
-  ...names,
+/** What the pages say, in English and in traditional characters. */
+export const screens: Record<string, [english: string, traditional: string]> = {
   '网络异常，请稍后再试': ['The network is not working. Try again later', '網路異常，請稍後再試'],
   重新加载: ['Try again', '重新載入'],
   返回: ['Back', '返回'],
@@ -371,35 +363,12 @@ const texts: Record<string, [english: string, traditional: string]> = {
   '{name}邀请您：{title}': ['{name} invites you: {title}', '{name}邀請您：{title}'],
   日程邀请: ['Invitation', '日程邀請'],
   查看详情: ['Details', '查看詳情'],
+  金额校验: ['Amount', '金額校驗'],
+  '金额超出部门预算 12%': ['12% above the budget of the department', '金額超出部門預算 12%'],
+  附件校验: ['Files', '附件校驗'],
+  附件齐全: ['Complete', '附件齊全'],
   '，': [', ', '，'],
   出差申请: ['Business travel', '出差申請'],
-  您可以这样问我: ['You can ask me', '您可以這樣問我'],
-  '我是Nimbo，您的工作助手': ['I am Nimbo, your assistant at work', '我是Nimbo，您的工作助手'],
-  '查日程、找同事、看待办，也在文库和单据里找答案': [
-    'I look into your calendar, to-dos and requests, and find people',
-    '查日程、找同事、看待辦，也在文庫和單據裡找答案',
-  ],
-  办公: ['Office', '辦公'],
-  '今天有哪些会议？': ['Which meetings are there today?', '今天有哪些會議？'],
-  '我有哪些待办？': ['What awaits my approval?', '我有哪些待辦？'],
-  '项目进展怎么样？': ['How is the project going?', '專案進展怎麼樣？'],
-  今天和明天的安排: ['Today and tomorrow', '今天和明天的安排'],
-  '明天有什么安排？': ['What is planned for tomorrow?', '明天有什麼安排？'],
-  查找同事: ['People', '查找同事'],
-  '电话、邮箱和部门': ['Phone, email and department', '電話、信箱和部門'],
-  查一下李四的电话: ['What is the phone number of 李四?', '查一下李四的電話'],
-  '产品研发部有哪些人？': ['Who works in 产品研发部?', '產品研發部有哪些人？'],
-  考勤休假: ['Attendance and leave', '考勤休假'],
-  打卡和请假: ['Clocking in, and days off', '打卡和請假'],
-  '在哪里打卡？': ['Where do I clock in?', '在哪裡打卡？'],
-  '我还有几天年假？': ['How many days of leave do I have?', '我還有幾天年假？'],
-  '怎么请年假？': ['How do I ask for leave?', '怎麼請年假？'],
-  '有哪些，怎么预订': ['How to book them', '有哪些，怎麼預訂'],
-  帮我约一个会议室: ['How do I book a meeting room?', '幫我約一個會議室'],
-  文档和单据: ['Documents and requests', '文件和單據'],
-  在文库和审批中找答案: ['What is written down, and how far it is', '在文庫和審批中找答案'],
-  '出差的住宿标准是多少？': ['What may a hotel cost?', '出差的住宿標準是多少？'],
-  '我的报销批了吗？': ['Have my expenses been approved?', '我的報銷批了嗎？'],
   上下班时间: ['Working hours', '上下班時間'],
   '9:00 至 18:00，午休 12:00 至 13:30，可弹性半小时。': [
     '9:00 to 18:00, with a break from 12:00 to 13:30. You may come and go half an hour later.',
@@ -416,28 +385,4 @@ const texts: Record<string, [english: string, traditional: string]> = {
     '不在公司以外的裝置上保存客戶資料，離開座位時鎖定螢幕。',
   ],
   '{name}提交的{what}': ['{name}’s request: {what}', '{name}提交的{what}'],
-}
-
-const tables = [
-  { code: 'en_US', tag: 'en', place: 0 },
-  { code: 'zh_TW', tag: 'zh-TW', place: 1 },
-] as const
-
-/** What a language has in the place of the source texts, and its name in web pages. */
-export function textsFor(language: string) {
-  const table = tables.find(({ code }) => code === language)
-  if (!table) return { tag: 'zh-CN', texts: {} as Record<string, string> }
-  const entries = Object.entries(texts).map(([source, forms]) => [source, forms[table.place]])
-  return { tag: table.tag, texts: Object.fromEntries(entries) as Record<string, string> }
-}
-
-const sources = new Map(Object.entries(texts).map(([source, [, traditional]]) => [traditional, source]))
-
-/** What is known in traditional characters, as the service itself writes it. */
-export const simplified = (text: string): string => sources.get(text) ?? text
-
-/** A text in every language, as clients choose from it. */
-export function inAllLanguages(source: string): Record<string, string> {
-  const [english, traditional] = own(texts, source) ?? [source, source]
-  return { zh_CN: source, en_US: english, zh_TW: traditional }
 }
