@@ -80,6 +80,12 @@ export const refusals: Record<string, [english: string, traditional: string]> = 
   您不在该空间中: ['You do not belong to this space', '您不在該空間中'],
   卡片不存在: ['There is no such card', '卡片不存在'],
   缺少消息: ['The message is missing', '缺少訊息'],
+  '{room} {times} 已被{who}预订，请选择其他时间或会议室': [
+    '{room} is booked by {who}, {times}. Choose another time or room',
+    '{room} {times} 已被{who}預訂，請選擇其他時間或會議室',
+  ],
+  今天已经打过下班卡: ['You have clocked out today', '今天已經打過下班卡'],
+  您已经提交过了: ['You have answered already', '您已經提交過了'],
   该待办已处理: ['This has been decided already', '該待辦已處理'],
   该申请已处理: ['This request has been decided already', '該申請已處理'],
   请输入分组名称: ['Type a name for the category', '請輸入分組名稱'],

@@ -19,7 +19,7 @@ const used = [
   ...applications('').map(({ serviceName }) => serviceName),
   ...appCategories('', ownTenant).map(({ name }) => name),
   ...scripts.flatMap(code =>
-    [...code.matchAll(/(?:\bt\(|new Refusal\([\w.]+, )'([^']*[一-龥][^']*)'/g)].map(([, text]) => text!),
+    [...code.matchAll(/(?:\bt\(|new Refusal\(\s*[\w.]+,\s*)'([^']*[一-龥][^']*)'/g)].map(([, text]) => text!),
   ),
   ...fields.flatMap(({ name, options = [] }) => [name, ...options]),
 ]

@@ -2,6 +2,7 @@ import { meetingRooms, roomsOf } from '../../company/rooms'
 import { inYuan } from '../../company/sheets/read'
 import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
+import { translatorFor } from '../../pages/language'
 
 export interface Field {
   name: string
@@ -82,15 +83,17 @@ export function formOf(code: string, tenant: string): Form | undefined {
 const longest = 2000
 
 /** What was filled in, in the order of the fields. All but files must be there. */
-export function valuesIn({ fields: { values } }: Call, fields: Field[]): [name: string, value: string][] {
+export function valuesIn(call: Call, fields: Field[]): [name: string, value: string][] {
+  const { values } = call.fields
   const given = isFields(values) ? values : {}
+  const t = translatorFor(call)
   return fields
     .filter(({ kind }) => kind !== 'file')
     .map(({ name, kind, options }) => {
       const value = String(given[name] ?? '').slice(0, longest)
       const isNumber = kind === 'number' || kind === 'money'
       const isWrong = options ? !options.includes(value) : isNumber && !(Number(value) >= 0)
-      if (!value || isWrong) throw new Refusal(400, `请填写${name}`)
+      if (!value || isWrong) throw new Refusal(400, t('请填写“{name}”', { name: t(name) }))
       return [name, kind === 'money' ? inYuan(Number(value)) : value]
     })
 }

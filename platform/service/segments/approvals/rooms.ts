@@ -2,6 +2,7 @@ import { roomsOf } from '../../company/rooms'
 import { tenantOf } from '../../company/tenantOf'
 import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
+import { translatorFor } from '../../pages/language'
 import { open } from '../../work/workItems'
 
 interface Booking {
@@ -56,5 +57,7 @@ export function checkRoom(call: Call, fields: [string, string][]): void {
   const taken = bookings(call, from, to).find(booking => booking.room === room)
   if (!taken) return
   const times = `${clock(taken.from)}–${clock(taken.to)}`
-  throw new Refusal(409, `${room} ${times} 已被${taken.who}预订，请选择其他时间或会议室`)
+  const t = translatorFor(call)
+  const values = { room: t(room), times, who: taken.who }
+  throw new Refusal(409, t('{room} {times} 已被{who}预订，请选择其他时间或会议室', values))
 }
