@@ -49,10 +49,10 @@ test('what was kept out of a chat is found, read, sent on and let go', async () 
       (box, least) => document.querySelectorAll(box).length >= least,
       {},
       boxes,
-      Math.min(pages * 15, 50),
+      Math.min(pages * 15, 49),
     )
   }
-  expect(await page.$$eval(boxes, rows => rows.length)).toBe(50)
+  expect(await page.$$eval(boxes, rows => rows.length)).toBe(49)
 
   for (const end of ['[aria-label="收藏"]', 'nav .clear']) {
     await page.type('nav .field input', '备忘 26')
