@@ -63,7 +63,7 @@ async function shows(rows: string[], total: string) {
         [...row.querySelectorAll('.first .name, .badge')].map(part => part.textContent.trim()).join(' '),
       ),
     )
-  await expect.poll(read).toEqual([...rows, '日程小助手'])
+  await expect.poll(read).toEqual([...rows, 'Nimbo'])
   await expect.poll(() => textsOf('.app-summary .menu-badge.count')).toEqual([total])
 }
 

@@ -53,7 +53,7 @@ async function leave(panel: Page) {
 
 /** The assistant by itself, in the place of a chat. */
 async function homeOf({ page }: ChatMember) {
-  await page.locator('.KW_IM-digest-item ::-p-text(日程小助手)').click()
+  await page.locator('.KW_IM-digest-item ::-p-text(Nimbo)').click()
   const target = await page.browser().waitForTarget(found => /app-resource.*index\.html/.test(found.url()))
   return (await target.asPage())!
 }

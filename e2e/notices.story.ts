@@ -4,6 +4,8 @@ import { startCompany } from './company'
 import { openNotice } from './noticePage'
 
 const seconds = Math.floor(Date.now() / 1000)
+/** Tomorrow, when nothing else is planned. */
+const evening = new Date().setHours(45, 0, 0, 0) / 1000
 
 const [service, zhang] = await startCompany([1001], ({ control }) => {
   const invitation = {
@@ -11,7 +13,7 @@ const [service, zhang] = await startCompany([1001], ({ control }) => {
     type_detail: 'schedule_invite',
     pendingStatus: true,
     pending: 0,
-    srcData: { sid: 's1', startTime: seconds + 86_400, endTime: seconds + 90_000 },
+    srcData: { sid: 's1', startTime: evening, endTime: evening + 3600 },
   }
   const common = { account: 'notify_app', member: '1001' } as const
   const paid = { category: 'approvalResult', title: '差旅费 & 到账', content: '4,862.00 元' }

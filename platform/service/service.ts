@@ -123,7 +123,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const { conversations = true, samples = false } = options
   const isNew = seedCompany(database, messaging, { now: now(), url, conversations, samples })
   if (isNew && conversations) {
-    seedWork(workItems, notices, now())
+    seedWork(workItems, notices, url, now())
     seedAppointments(appointments, records, now())
     seedTasks(records, now())
   }

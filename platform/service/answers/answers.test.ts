@@ -59,6 +59,8 @@ test.each([
   ['我的报销批了吗？', '1,280.00 元，审批中'],
   ['怎么报销？', '报销流程', '费用报销'],
   ['会议室有哪些', '五楼多功能厅'],
+  ['四楼会议室今天上午有空吗？', '四楼会议室：10:00–11:00 已预订'],
+  ['今天哪个会议室有空', '六楼天狼星会议室：空闲'],
   ['帮忙看看谁值班', '周一值班：李四'],
   ['几点上班？', '9:00'],
   ['回滚步骤是什么？', '停止新版本的流量'],
@@ -74,6 +76,11 @@ test.each([
 ])('%s', async (question, ...expected) => {
   const answer = await know(question)
   for (const part of expected) expect(answer).toContain(part)
+})
+
+test('a story is split in whatever words it is told', async () => {
+  const answer = await write('ipa_8002', '拆分用户故事：客户希望能导出聊天记录')
+  expect(answer).toContain('作为客户，我想用最简单的一种方式导出聊天记录')
 })
 
 test('leave that was asked for counts by its working days', async () => {

@@ -1,4 +1,4 @@
-import { calendarSkills } from './calendar'
+import { calendarSkills, freeRooms } from './calendar'
 import { colleagueSkills } from './colleagues'
 import { answerInEnglish, englishExamples, isEnglish } from './english'
 import { latestNews, search, standing } from './findings'
@@ -21,6 +21,7 @@ const common: Skill[] = [
   ...colleagueSkills,
   ...workSkills,
   whoIsOnDuty,
+  freeRooms,
   question => (asksForWay.test(question.text) ? procedure(question) : undefined),
   ...calendarSkills,
   standing,

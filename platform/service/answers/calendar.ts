@@ -1,4 +1,5 @@
 import type { Appointment } from '../work/appointments'
+import { clock, roomsBetween } from '../segments/approvals/rooms'
 import { answerOf } from '../segments/schedule/answers'
 import { likeness, termsOf } from './likeness'
 import { type Question, type Skill, listed } from './question'
@@ -75,6 +76,21 @@ const oneOf: Skill = question => {
 const asksForDay =
   /日程|会议(?!室|纪要|资料|记录|终端)|开会|[有么个的]会|安排|评审|^(?:今天|明天|后天|[本这下]周)$/
 const asksForTime = /有空|有时间|(?<!帮)忙|空闲/
+
+/** "四楼会议室今天下午有空吗？" */
+export const freeRooms: Skill = ({ company, tenant, text }) => {
+  if (!/会议室|厅/.test(text) || !/空|能用|可用|占|被订/.test(text)) return undefined
+  const { name, first } = spanIn(text, new Date(company.now())) ?? { name: '今天', first: 0 }
+  const part = Object.keys(partsOfDay).find(word => text.includes(word)) ?? ''
+  const [from, to] = (partsOfDay[part] ?? [8, 20]).map(hours => secondsAt(company.now(), first, hours) * 1000)
+  const rooms = roomsBetween(company, tenant, from!, to!)
+  const named = rooms.filter(room => text.includes(room.name))
+  const lines = (named.length ? named : rooms).map(room => {
+    const times = room.taken.map(one => `${clock(one.from)}–${clock(one.to)}`)
+    return `${room.name}：${times.length ? `${times.join('、')} 已预订，其余时间空闲` : '空闲'}`
+  })
+  return `${name}${part}的会议室：\n${listed(lines)}\n在「应用」里打开会议室预订就能订。`
+}
 
 /** Of a colleague, no more than when he is busy. */
 const freeTimeOf: Skill = question => {

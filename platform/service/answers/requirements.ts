@@ -7,11 +7,11 @@ const after = (text: string, words: string) =>
 export const splitStory: Skill = ({ text }) => {
   if (!/故事|需求/.test(text)) return undefined
   const story = text.replace(/^.*?(?:故事|需求)[^：:]*[：:]/s, '').trim()
-  const wish = after(story, '我想要?|我希望|我需要|想要')
+  const wish = after(story, '我?想要|我想|我?希望|我?需要|我?要')?.replace(/^能够?/, '')
   if (!wish) {
     return '请把故事写在冒号后面，例如：\n拆分用户故事：作为销售经理，我想导出客户名单，以便月底汇报'
   }
-  const who = after(story, '作为') ?? '用户'
+  const who = after(story, '作为') ?? /^(.{2,8}?)(?:想|希望|需要)/.exec(story)?.[1] ?? '用户'
   const why = after(story, '以便|从而|为了|这样')
   const parts = [
     `作为${who}，我想用最简单的一种方式${wish}${why ? `，以便${why}` : ''}。`,

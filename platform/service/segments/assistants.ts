@@ -12,12 +12,12 @@ const resourceRoutes: Routes = {
 /** The assistant of every member. */
 export const ownAssistant = (call: Call) => ({
   id: 'copilot-daily',
-  name: translatorFor(call)('日程小助手'),
+  name: 'Nimbo',
   avatar: `${call.backend.url}/static/icons/calendar-event.svg`,
 })
 
 const greeting = `# 1 09:00
-日程小助手: 你好，我会提醒你当天的日程，也可以帮你约会议`
+Nimbo: 我是Nimbo，您的工作助手`
 
 /** The assistant greets each member once, and keeps what he sets for it. */
 function assistantOf({ backend, member }: Call) {

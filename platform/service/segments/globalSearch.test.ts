@@ -19,8 +19,8 @@ const files = '/sorrel-ec-file/rest/v3/pc/search/whole'
 test.each<[string, object]>([
   ['/sorrel-ec-contacts/contacts/pcUser/pc/search?keywords=李四', [{ name: '李四', qzName: '星河科技' }]],
   [
-    '/sorrel-ec-contacts/contacts/pcUser/pc/search?keywords=小助手',
-    [{ id: 'copilot-daily', name: '日程小助手', type: 'digitalAiAssistant' }],
+    '/sorrel-ec-contacts/contacts/pcUser/pc/search?keywords=Nim',
+    [{ id: 'copilot-daily', name: 'Nimbo', type: 'digitalAiAssistant' }],
   ],
   [
     '/sorrel-ec-contacts/contacts/dept/pc/search?keywords=客户端',

@@ -77,7 +77,7 @@ const items: [string, string, string, string, string, number, Fields, string[]?]
 ]
 
 /** What waits for the people of the sample company on their first day, and what they were told. */
-export function seedWork(workItems: WorkItems, notices: Notices, now: number): void {
+export function seedWork(workItems: WorkItems, notices: Notices, url: string, now: number): void {
   for (const [starter, handler, category, title, content, hours, fields, tagIds] of items) {
     const marks = tagIds && { tagIds, ...(tagIds.includes('-1') && { warningCount: 1 }) }
     const document = { fields: fields.map(([name, value]) => [name, dated(value, now)]) }
@@ -99,6 +99,7 @@ export function seedWork(workItems: WorkItems, notices: Notices, now: number): v
       title: '年度体检开始预约',
       content: '在「应用」里打开健康体检，选择机构、日期和时段即可预约。',
       createdAt: now - 20 * hour,
+      business: { url: `${url}/static/apps/health` },
     })
   }
 }

@@ -28,8 +28,4 @@ export const assistant: Record<string, [english: string, traditional: string]> =
   '出差的住宿标准是多少？': ['What may a hotel cost?', '出差的住宿標準是多少？'],
   '我的报销批了吗？': ['Have my expenses been approved?', '我的報銷批了嗎？'],
   '提醒当天的日程，帮忙约会议': ['Reminds you of the day and plans meetings', '提醒當天的日程，幫忙約會議'],
-  '你好，我会提醒你当天的日程，也可以帮你约会议': [
-    'Hello, I remind you of your day, and help to plan meetings',
-    '你好，我會提醒你當天的日程，也可以幫你約會議',
-  ],
 }

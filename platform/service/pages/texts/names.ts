@@ -89,7 +89,6 @@ export const names: Record<string, [english: string, traditional: string]> = {
   外出: ['Out of office', '外出'],
   居家办公: ['Working from home', '居家辦公'],
 
-  日程小助手: ['Calendar assistant', '日程小助手'],
   日常: ['Every day', '日常'],
   微笑: ['Smile', '微笑'],
   开心: ['Happy', '開心'],

@@ -2,7 +2,7 @@ import type { Call } from '../../http/call'
 import { unmarked } from '../../http/markup'
 import { translatorOf } from '../../pages/language'
 import { titleIn } from '../../work/titles'
-import type { Decision } from '../../work/workItems'
+import { type Decision, documentAddress } from '../../work/workItems'
 
 export const isDecision = (text: string): text is Decision => text === 'agree' || text === 'reject'
 
@@ -28,6 +28,7 @@ export function decide(
     category: 'approvalResult',
     title: t(words[outcome], { title: titleIn(title, t) }),
     content: unmarked([people.get(member)?.name, opinion].filter(Boolean).join('：')),
+    business: { url: documentAddress(backend.url, id) },
   })
   return undefined
 }
