@@ -155,6 +155,8 @@ it('leads to what is new, also below a text that fills the window', async () => 
   // in the other chat his own words may still be on their way, and make all before them read
   const say = (content: string) => service.control.message({ from: 2003, to: 1001, content })
   say(`看过的\n${'很长\n'.repeat(60)}`)
+  // his row moves up with it, away from under the pointer
+  await page.waitForSelector('.KW_IM-digest-item ::-p-text(看过的)')
   await zhang.open('赵六')
   await zhang.hears('看过的')
   await zhang.open('产品研发部')
