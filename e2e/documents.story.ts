@@ -88,4 +88,6 @@ it('a file leads back to the folder that it was opened in, and nowhere when it w
   for (const name of ['产品研发部', '测试报告', '第二轮回归']) await press(library, `.row ::-p-text(${name})`)
   await press(library, back)
   await library.waitForSelector('.crumb:last-child ::-p-text(测试报告)')
+  // a second step back would leave the library
+  expect(await library.$(back)).toBeNull()
 })

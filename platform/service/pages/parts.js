@@ -123,8 +123,12 @@
         .flatMap(([name, value]) => [h('dt', null, name), h('dd', null, value)]),
     )
 
-  /** Opened from another page of the company, to which one wants back. */
-  const isWithin = history.length > 1 && document.referrer.startsWith(`${location.origin}/`)
+  /** Opened from another page of the company, to which one wants back. One that was loaded anew names itself. */
+  const [cameFrom] = document.referrer.split(/[?#]/)
+  const isWithin =
+    history.length > 1 &&
+    cameFrom.startsWith(`${location.origin}/`) &&
+    cameFrom !== location.origin + location.pathname
   /** The line above a page. */
   function bar(title, ...tools) {
     const back = isWithin && iconButton('arrow-left', t('返回'), () => history.back())

@@ -83,6 +83,9 @@ const answerScript = `({
   isPage: document.contentType === 'text/html' && !!document.body?.childNodes.length,
 })`
 
+/** A page that empties itself as soon as it comes means it. */
+const shortestVisit = 1000
+
 /** Whose menu was opened last, of all views. */
 const lastMenu = { end: () => {} }
 
@@ -302,8 +305,18 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (code !== replacedLoad && mainFrame) showFailure()
   }
 
+  /** Since when there has been a page. */
+  let shownSince = Infinity
+
   /** Only pages that can be had tell it: the user went back, or the browser's own next try came through. */
   function onNavigated({ url }: GuestEvents['navigated'][0]) {
+    const isEmpty = url.startsWith('about:blank')
+    // a step back beyond the beginning leads to the empty page of the new view, from which nothing leads on
+    if (isEmpty && performance.now() - shownSince > shortestVisit) {
+      shownSince = Infinity
+      return void reload()
+    }
+    if (!isEmpty) shownSince = Math.min(shownSince, performance.now())
     address.value = url
     isThere = isAsked
     // it is painted a moment later

@@ -175,6 +175,24 @@ it('shows a page that comes after the failed one by itself, and lets it stay', a
   vi.useRealTimers()
 })
 
+it('comes back from the empty page behind its beginning, unless the page emptied itself', async () => {
+  vi.useFakeTimers()
+  const { guest } = await open()
+  const goTo = (url: string) => guest.emit('navigated', { url, inPage: false })
+  goTo('about:blank#1')
+  for (const [stay, loads] of [
+    [100, 1],
+    [5000, 2],
+  ] as const) {
+    goTo('https://a.example/x')
+    await vi.advanceTimersByTimeAsync(stay)
+    goTo('about:blank#1')
+    await vi.advanceTimersByTimeAsync(100)
+    expect(guest.loaded).toHaveLength(loads)
+  }
+  vi.useRealTimers()
+})
+
 it('asks for the address when it loads again, where the screen around signs on', async () => {
   const { host, guest } = await open({ renew: async () => 'https://a.example/signed' })
   guest.emit('failed', failure)
