@@ -58,7 +58,7 @@ function pagesOf({ company, tenant }: Question): Finding[] {
   const lists = Object.entries(tables).flatMap(([code, text]) => {
     const title = names[code]
     if (!title || changing.includes(code)) return []
-    const { columns = [], rows } = readSheet(text, company.now())
+    const { rows } = readSheet(text, company.now())
     const details = rows.map(({ cells, facts = [], text: more = '' }) => ({
       title: cells.join('，'),
       place: title,
@@ -68,7 +68,7 @@ function pagesOf({ company, tenant }: Question): Finding[] {
       {
         title,
         place: '应用',
-        lines: [columns, ...rows.map(({ cells }) => cells)].map(cells => cells.join('，')),
+        lines: rows.map(({ cells }) => cells.join('，')),
       },
       ...details,
     ]
@@ -100,7 +100,7 @@ const allFor = (question: Question): Finding[] =>
   [documentsFor, pagesOf, billsOf, newsFor].flatMap(read => read(question))
 
 /** As much as one reads at a glance. */
-const mostLines = 5
+const mostLines = 6
 
 /** A heading says what comes below it. */
 const isHeading = (line: string) => !/[，。：:、]/.test(line)
@@ -115,7 +115,8 @@ function excerpt({ title, lines }: Finding, terms: readonly string[]): string {
     const above = text.slice(0, index).findLast(isHeading)
     return tells(line) || (above !== undefined && !isHeading(line) && tells(above))
   })
-  return (telling.length ? telling : text).slice(0, mostLines).join('\n')
+  const found = telling.length ? telling : text
+  return [...found.slice(0, mostLines), ...(found.length > mostLines ? ['……'] : [])].join('\n')
 }
 
 const tell = (found: Finding, terms: readonly string[]) =>

@@ -131,7 +131,7 @@
       history.replaceState(null, '', here)
     }
     const act =
-      (fields && mainButton(t('新建申请'), () => apply())) ||
+      (fields && mainButton(t('新建申请'), () => apply(found.rooms && { 日期: date }))) ||
       (marks[next] && mainButton(marks[next][1], () => mark(next))) ||
       (next && mainButton(t('填写'), () => write(journal.title ?? title, journal)))
     const nothing = (fields && t('还没有提交过申请')) || (journal && t('还没有记录')) || t('暂无内容')
