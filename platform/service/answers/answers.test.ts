@@ -81,6 +81,8 @@ test.each([
 test('a story is split in whatever words it is told', async () => {
   const answer = await write('ipa_8002', '拆分用户故事：客户希望能导出聊天记录')
   expect(answer).toContain('作为客户，我想用最简单的一种方式导出聊天记录')
+  const unclear = await write('ipa_8002', '把“搜索太慢，客服每天要等五分钟”拆成用户故事')
+  expect(unclear).toContain('请把故事写在冒号后面')
 })
 
 test('leave that was asked for counts by its working days', async () => {

@@ -7,7 +7,7 @@ const after = (text: string, words: string) =>
 export const splitStory: Skill = ({ text }) => {
   if (!/故事|需求/.test(text)) return undefined
   const story = text.replace(/^.*?(?:故事|需求)[^：:]*[：:]/s, '').trim()
-  const wish = after(story, '我?想要|我想|我?希望|我?需要|我?要')?.replace(/^能够?/, '')
+  const wish = after(story, '我?想要|我想|我?希望|我?需要|我要')?.replace(/^能够?/, '')
   if (!wish) {
     return '请把故事写在冒号后面，例如：\n拆分用户故事：作为销售经理，我想导出客户名单，以便月底汇报'
   }

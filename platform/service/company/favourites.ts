@@ -72,7 +72,7 @@ function kinds(messaging: Messaging, url: string, now: number): Saved[] {
   })
   const digest = '李四: 发布计划定了吗？\n张三: [文件] 发布计划.md\n李四: [图片]\n'
   const rollback =
-    '灰度期间首页白屏，先看网关日志，再按回滚手册处理：https://docs.xinghe.example/rollback\n回滚后不要重复点“重新发布”，等监控恢复再通知大家。'
+    '灰度期间首页白屏，先看网关日志，再按发布说明里的步骤回滚。\n回滚后不要重复点“重新发布”，等监控恢复再通知大家。'
   const file = releaseNotes(messaging)
   return [
     {
@@ -127,7 +127,7 @@ function kinds(messaging: Messaging, url: string, now: number): Saved[] {
       kind: 3,
       by: '赵六',
       line: '',
-      data: { contentType: 64, content: { path: voice, duration: 24, name: '语音.wav' } },
+      data: { contentType: 64, content: { path: voice, duration: 3, name: '语音.wav' } },
     },
     { kind: 2, by: '孙雨桐', group: '市场与产品例会', line: '', data: { contentType: 8, ...picture.body } },
     { kind: 7, by: '钱思远', group: '产品研发部', line: file.name, data: { contentType: 4, content: file } },

@@ -118,9 +118,14 @@
       : `${new Intl.DateTimeFormat(language, { month: 'long', day: 'numeric' }).format(date)} ${time}`
   }
 
+  /** The service numbers what has arrived. An answer may come in the same moment as its question. */
+  const numberOf = ({ sessionVersion }) => sessionVersion ?? Infinity
+  const inOrder = (one, other) =>
+    numberOf(one) === numberOf(other) ? one.date - other.date : numberOf(one) - numberOf(other)
+
   /** In the order of time, with the time above whatever follows a longer pause. */
   function draw() {
-    const known = [...shown.values()].sort((one, other) => one.date - other.date)
+    const known = [...shown.values()].sort(inOrder)
     let last = 0
     const rows = known.flatMap(message => {
       const isLater = message.date - last > 5 * 60_000
