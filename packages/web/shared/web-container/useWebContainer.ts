@@ -432,6 +432,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     guest?.element.remove()
     guest = undefined
     isReady = isAsked = false
+    shownSince = Infinity
   }
 
   onMounted(() => {

@@ -221,7 +221,11 @@ it('loads its page again when the screen around it comes back', async () => {
     await flushPromises()
     return guests.map(({ loaded, view }) => [loaded.length, view.element.isConnected])
   }
-  expect([await show(true), await show(false), await show(true)]).toEqual([
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0)
+  const first = await show(true)
+  guests[0]!.emit('navigated', { url: 'https://a.example/x', inPage: false })
+  now.mockReturnValue(60_000)
+  expect([first, await show(false), await show(true)]).toEqual([
     [[1, true]],
     [[1, false]],
     [
@@ -229,6 +233,11 @@ it('loads its page again when the screen around it comes back', async () => {
       [1, true],
     ],
   ])
+  // the new view begins with an empty page, as the first one did
+  guests[1]!.emit('navigated', { url: 'about:blank#2', inPage: false })
+  await flushPromises()
+  expect(guests[1]!.loaded).toHaveLength(1)
+  now.mockRestore()
 })
 
 it('stays covered until the page is there that it is to show', async () => {
