@@ -86,7 +86,8 @@ test('a text becomes a task on the page of the task service', async () => {
     page
       .browser()
       .targets()
-      .find(target => target.url().includes('/tasks/index.html'))
+      // the client's own address names it, too
+      .find(target => /^http[^#]+\/tasks\/index\.html/.test(target.url()))
       ?.asPage(),
   )
   await list.waitForSelector('.row ::-p-text(早上好)')

@@ -6,7 +6,7 @@ import type { QuietWindow, Screens } from '#runtime/types'
 import type { WindowWatch } from '#runtime/windowWatch'
 
 /** A browser with one window, which does at once what is asked of it. */
-function open(native?: QuietWindow) {
+function open(native?: QuietWindow, hasWatch = true) {
   const asked: unknown[] = []
   let now: Record<string, unknown> = { left: 0, top: 0, width: 100, height: 100, windowState: 'normal' }
   const send = async (command: string, { bounds }: { bounds?: object }) => {
@@ -20,13 +20,16 @@ function open(native?: QuietWindow) {
     { focus: async () => true },
   )
   const browser = new BrowserWindow({ send } as unknown as Channel, 7)
-  const surface = createSurface(browser, native, {} as Screens, watch)
+  const display = { workArea: full, bounds: full }
+  const screens = { all: () => [display] } as unknown as Screens
+  const surface = createSurface(browser, native, screens, hasWatch ? watch : undefined)
   const told = vi.fn<(...event: unknown[]) => void>()
   for (const event of ['focus', 'blur', 'state', 'bounds'] as const) {
     surface.on(event, (...values: unknown[]) => told(event, ...values))
   }
   return { surface, watch, asked, told }
 }
+const full = { x: 0, y: 0, width: 1600, height: 900 }
 const bounds = { x: 10, y: 20, width: 300, height: 200 }
 const outer = { left: 6, top: 16, width: 308, height: 208 }
 
@@ -64,4 +67,14 @@ it('minimises a window that nobody may hide, and hears of others by their number
   watch.emit('placed', 7)
   await new Promise(setImmediate)
   expect(told.mock.calls.filter(([event]) => event === 'state')).toEqual([])
+})
+
+it('lets the last wish hold when several come at once', async () => {
+  const { surface, asked, told } = open(undefined, false)
+  await surface.place(bounds)
+  await surface.setState('minimized')
+  await Promise.all([surface.focus(), surface.setState('maximized'), surface.focus()])
+  expect(asked.at(-1)).toEqual({ windowState: 'maximized' })
+  expect(told.mock.calls.findLast(([event]) => event === 'state')).toEqual(['state', 'maximized'])
+  expect(told.mock.calls.findLast(([event]) => event === 'bounds')).toEqual(['bounds', full])
 })

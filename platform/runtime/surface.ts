@@ -41,6 +41,8 @@ const fills = (state: WindowState) => state === 'maximized' || state === 'fullSc
 
 /** The browser's own way to a window, which takes no hidden one and goes from 'minimized' to what was before. */
 export class BrowserWindow {
+  #turn: Promise<unknown> = Promise.resolve()
+
   constructor(
     private readonly browser: Channel,
     readonly windowId: number,
@@ -56,17 +58,27 @@ export class BrowserWindow {
     }
   }
 
-  async place(bounds: Bounds) {
+  place(bounds: Bounds) {
     const { x: left, y: top, width, height } = inflate(bounds, edge)
-    await this.#set({ left, top, width, height })
+    return this.#inTurn(() => this.#set({ left, top, width, height }))
   }
 
   /**
    * The way to another state may lead over one or two others: from full screen and from 'minimized' only the normal
    * one is allowed, and restored from 'minimized' a window is what it was before.
    */
-  async setState(state: WindowState) {
-    const wanted = browserStates[state]
+  setState(state: WindowState) {
+    return this.#inTurn(() => this.#lead(browserStates[state]))
+  }
+
+  /** Two wishes at once would undo each other: the last one holds. */
+  #inTurn(change: () => Promise<void>) {
+    const changed = this.#turn.then(change)
+    this.#turn = changed.catch(() => {})
+    return changed
+  }
+
+  async #lead(wanted: (typeof browserStates)[WindowState]) {
     let now = await this.#state()
     for (let step = 0; now !== wanted && step < 5; step++) {
       const before = now
@@ -111,18 +123,18 @@ class MemorySurface extends Emitter<SurfaceEvents> implements Surface {
   }
 
   async setState(state: WindowState) {
-    await this.window.setState(state)
     this.#state = state
     this.emit('state', state)
-    if (state === 'minimized') return this.#leave()
-    this.#shownState = state
-    const [display] = this.screens.all()
-    if (fills(state)) this.emit('bounds', state === 'maximized' ? display!.workArea : display!.bounds)
-    else if (this.#bounds) {
-      // at once, so that nobody takes those of the full screen for the normal ones
-      this.emit('bounds', this.#bounds)
-      await this.place(this.#bounds)
+    if (state === 'minimized') this.#leave()
+    else {
+      this.#shownState = state
+      const [display] = this.screens.all()
+      const full = state === 'maximized' ? display!.workArea : display!.bounds
+      const bounds = fills(state) ? full : this.#bounds
+      if (bounds) this.emit('bounds', bounds)
     }
+    await this.window.setState(state)
+    if (this.#state === 'normal' && this.#bounds) await this.place(this.#bounds)
   }
 
   async show(focus: boolean) {

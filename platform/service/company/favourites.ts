@@ -29,8 +29,8 @@ const notes = [
   '版本号只在合并到主干之后再改。',
 ]
 
-/** Forty texts, to scroll and to search. */
-const texts = Array.from({ length: 40 }, (_, index): Saved => {
+/** To scroll and to search. */
+const texts = Array.from({ length: 39 }, (_, index): Saved => {
   const content = `${notes[index % notes.length]}（备忘 ${index + 1}）`
   return { kind: 6, by: '李四', line: content, data: { contentType: 2, content } }
 })
@@ -42,7 +42,7 @@ function releaseNotes({ messenger }: Messaging) {
       'SELECT fid, title, size FROM libraryEntry WHERE fileExt = ? ORDER BY title LIMIT 1',
     )
     .get('docx')
-  return { ...file, name: `${file?.title}.docx`, type: 'docx', path: file?.fid, fileEdit: true }
+  return { ...file, name: `${file?.title}.docx`, fileExt: 'docx', path: file?.fid }
 }
 
 /** One of each kind, the newest last. */
@@ -56,6 +56,7 @@ function kinds(messaging: Messaging, url: string, now: number): Saved[] {
   )
   const picture = sent('[图片] 本周趋势.png 12,18,22,25,27,31,34', '孙雨桐')
   const plan = sent('[文件] 发布计划.md', '张三')
+  const questions = sent('[文件] 访谈提纲.docx', '陈思琪')
   const part = (id: number, from: string, { contentType, body }: { contentType: number; body: object }) => ({
     id: `sample-saved-${id}`,
     type: 'chat',
@@ -130,7 +131,8 @@ function kinds(messaging: Messaging, url: string, now: number): Saved[] {
       data: { contentType: 64, content: { path: voice, duration: 3, name: '语音.wav' } },
     },
     { kind: 2, by: '孙雨桐', group: '市场与产品例会', line: '', data: { contentType: 8, ...picture.body } },
-    { kind: 7, by: '钱思远', group: '产品研发部', line: file.name, data: { contentType: 4, content: file } },
+    { kind: 7, by: '陈思琪', line: '访谈提纲.docx', data: { contentType: 4, ...questions.body } },
+    { kind: 7, by: '钱思远', group: '产品研发部', line: file.name, data: { contentType: 17, content: file } },
     {
       kind: 6,
       by: '赵六',

@@ -61,6 +61,8 @@ export function applyForEditPermission(file: Fields, router: Router): void {
     title: lang('提示'),
     message: lang('您暂无本文件编辑权限，如需编辑请联系文件发起人：') + htmlEscape(textOf(file.applyName)),
     noCancel: !chat,
+    // in a group everybody sees it
+    saveBtnText: chat && lang('发送申请'),
     success() {
       if (!chat) return
       sendApplyFileMessage(sent, chat)

@@ -83,7 +83,9 @@ const answerScript = `({
   isPage: document.contentType === 'text/html' && !!document.body?.childNodes.length,
 })`
 
-/** A page that empties itself as soon as it comes means it. */
+/** How the first page of a new view begins. One that somebody empties bears no mark. */
+const firstPage = 'about:blank#'
+/** A page that steps back as soon as it comes means it. */
 const shortestVisit = 1000
 
 /** Whose menu was opened last, of all views. */
@@ -310,13 +312,13 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   /** Only pages that can be had tell it: the user went back, or the browser's own next try came through. */
   function onNavigated({ url }: GuestEvents['navigated'][0]) {
-    const isEmpty = url.startsWith('about:blank')
-    // a step back beyond the beginning leads to the empty page of the new view, from which nothing leads on
-    if (isEmpty && performance.now() - shownSince > shortestVisit) {
+    const isBeginning = url.startsWith(firstPage)
+    // the page stepped back beyond its own: from here nothing leads on
+    if (isBeginning && performance.now() - shownSince > shortestVisit) {
       shownSince = Infinity
       return void reload()
     }
-    if (!isEmpty) shownSince = Math.min(shownSince, performance.now())
+    if (!isBeginning) shownSince = Math.min(shownSince, performance.now())
     address.value = url
     isThere = isAsked
     // it is painted a moment later

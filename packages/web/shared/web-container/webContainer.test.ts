@@ -175,7 +175,7 @@ it('shows a page that comes after the failed one by itself, and lets it stay', a
   vi.useRealTimers()
 })
 
-it('comes back from the empty page behind its beginning, unless the page emptied itself', async () => {
+it('comes back from the empty page behind its beginning, unless it was meant', async () => {
   vi.useFakeTimers()
   const { guest } = await open()
   const goTo = (url: string) => guest.emit('navigated', { url, inPage: false })
@@ -190,6 +190,12 @@ it('comes back from the empty page behind its beginning, unless the page emptied
     await vi.advanceTimersByTimeAsync(100)
     expect(guest.loaded).toHaveLength(loads)
   }
+  goTo('https://a.example/x')
+  await vi.advanceTimersByTimeAsync(5000)
+  // a dialog that closes empties its view
+  goTo('about:blank')
+  await vi.advanceTimersByTimeAsync(100)
+  expect(guest.loaded).toHaveLength(2)
   vi.useRealTimers()
 })
 

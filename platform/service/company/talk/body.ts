@@ -49,7 +49,9 @@ export function bodyOf(files: Messaging['files'], { content }: Line, owner: stri
     const file = { path, attachId: path, name, size: sent.data.length, type: name.split('.').at(-1) }
     return {
       contentType: kind.contentType,
-      body: { content: width ? { ...file, width, height, original: 1 } : { ...file, fid: path } },
+      body: {
+        content: width ? { ...file, width, height, original: 1 } : { ...file, fid: path, fileEdit: true },
+      },
     }
   }
   const atuser = members.filter(member => content.includes(`@${member[1]} `)).map(member => String(member[0]))
