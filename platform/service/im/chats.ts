@@ -233,6 +233,11 @@ export class Chats {
       )
   }
 
+  /** The newest message that the member sees. */
+  last(chat: number, member: string): StoredMessage | undefined {
+    return this.window(chat, member, 0, -1, { limit: 1 })[0]
+  }
+
   since(chat: number, member: string, ts: number): StoredMessage[] {
     return this.window(chat, member, 0, -1, { limit: 1000 }).filter(message => message.ts >= ts)
   }

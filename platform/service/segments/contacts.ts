@@ -52,9 +52,10 @@ const routes: Routes = {
     return chats
       .changedSince(reader, 0)
       .filter(({ type }) => type === 'chat')
-      .map(chat => chats.peerOf(chat, reader))
-      .filter(peer => peer !== reader)
-      .flatMap(peer => call.backend.people.get(peer) ?? [])
+      .map(chat => ({ peer: chats.peerOf(chat, reader), ts: chats.last(chat.id, reader)?.ts ?? 0 }))
+      .filter(({ peer }) => peer !== reader)
+      .toSorted((one, other) => other.ts - one.ts)
+      .flatMap(({ peer }) => call.backend.people.get(peer) ?? [])
       .slice(0, 20)
       .map(person)
   },

@@ -23,7 +23,7 @@ export const digestRoutes: Routes = {
       .changedSince(reader, since)
       .slice(0, Number(call.query.size) || undefined)
       .map(({ readVersion, removed, chatChanged, ...chat }) => {
-        const [last] = chats.window(chat.id, reader, 0, -1, { limit: 1 })
+        const last = chats.last(chat.id, reader)
         const changed = since ? chats.changedMessages(chat.id, since) : []
         return {
           jid: messenger.addressOf(chat, reader),
