@@ -112,3 +112,31 @@ it('shows what was just planned, also late in the evening', async () => {
     return made && made.getBoundingClientRect().bottom < innerHeight
   })
 })
+
+it('keeps what was typed for a new appointment, at the time that was pressed last', async () => {
+  const page = await calendar()
+  /** Presses a free place of the week at that hour. */
+  const press = (weekday: number, hour: number) =>
+    page.$$eval(
+      '.day',
+      (days, day, at) => {
+        const { left, top, height } = days[day]!.getBoundingClientRect()
+        const place = { clientX: left + 1, clientY: top + (height / 24) * at + 1 }
+        days[day]!.dispatchEvent(new MouseEvent('click', place))
+      },
+      weekday,
+      hour,
+    )
+  const typed = () =>
+    page.$$eval('dialog :is([name=title], [name=date], [name=start])', fields =>
+      fields.map(field => (field as HTMLInputElement).value),
+    )
+  await press(1, 3)
+  const [, tuesday] = await typed()
+  await page.type('dialog [name=title]', '夜班交接')
+  await page.keyboard.press('Escape')
+  await press(4, 5)
+  const friday = new Date(`${tuesday}T12:00`)
+  friday.setDate(friday.getDate() + 3)
+  expect(await typed()).toEqual(['夜班交接', friday.toISOString().slice(0, 10), '05:00'])
+})

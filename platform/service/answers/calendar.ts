@@ -79,7 +79,7 @@ const asksForTime = /有空|有时间|(?<!帮)忙|空闲/
 
 /** "四楼会议室今天下午有空吗？" */
 export const freeRooms: Skill = ({ company, tenant, text }) => {
-  if (!/会议室|厅/.test(text) || !/空|能用|可用|占|被订/.test(text)) return undefined
+  if (!/会议室|厅/.test(text) || !/空|能用|可用|占|被订|有人|人用|在用/.test(text)) return undefined
   const { name, first } = spanIn(text, new Date(company.now())) ?? { name: '今天', first: 0 }
   const part = Object.keys(partsOfDay).find(word => text.includes(word)) ?? ''
   const [from, to] = (partsOfDay[part] ?? [8, 20]).map(hours => secondsAt(company.now(), first, hours) * 1000)

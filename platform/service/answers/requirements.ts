@@ -3,11 +3,18 @@ import { type Skill, listed } from './question'
 const after = (text: string, words: string) =>
   new RegExp(`(?:${words})([^，,。；;\\n]+)`).exec(text)?.[1]?.trim()
 
+const wishIn = (story: string) => after(story, '我?想要|我想|我?希望|我?需要|我要')?.replace(/^能够?/, '')
+
 /** Cuts a user story into ones that can be delivered by themselves. */
 export const splitStory: Skill = ({ text }) => {
   if (!/故事|需求/.test(text)) return undefined
-  const story = text.replace(/^.*?(?:故事|需求)[^：:]*[：:]/s, '').trim()
-  const wish = after(story, '我?想要|我想|我?希望|我?需要|我要')?.replace(/^能够?/, '')
+  const [, quoted = ''] = /[“"「](.+)[”"」]/s.exec(text) ?? []
+  const told = text
+    .replace(/^.*?(?:故事|需求)[^：:]*[：:]/s, '')
+    .replace(/^.*?[把将](.+)拆.*$/s, '$1')
+    .trim()
+  const story = wishIn(quoted) ? quoted : told
+  const wish = wishIn(story)
   if (!wish) {
     return '请把故事写在冒号后面，例如：\n拆分用户故事：作为销售经理，我想导出客户名单，以便月底汇报'
   }
@@ -15,7 +22,7 @@ export const splitStory: Skill = ({ text }) => {
   const why = after(story, '以便|从而|为了|这样')
   const parts = [
     `作为${who}，我想用最简单的一种方式${wish}${why ? `，以便${why}` : ''}。`,
-    `作为${who}，我想在${wish}之前选择范围，以便只处理需要的部分。`,
+    `作为${who}，我想先选好范围再${wish}，以便只处理需要的部分。`,
     `作为${who}，我想知道${wish}是否成功，失败时看到原因并能重试。`,
     `作为管理员，我想决定谁可以${wish}，以便数据不外泄。`,
   ]

@@ -6,6 +6,7 @@ import { escaped } from '../http/markup'
 import { html } from '../http/reply'
 import { open } from '../http/routes'
 import face from '../http/face.js?raw'
+import days from './days.js?raw'
 import look from './look.css?raw'
 import parts from './parts.js?raw'
 import { type Translate, languageOf, translatorFor } from './language'
@@ -25,7 +26,7 @@ function documentOf({ title, language = '', style = '', body = '', code }: Parts
   const scripts =
     code &&
     `<script type="application/json" id="texts">${JSON.stringify(texts)}</script>
-<script>${element}${face}${times}${parts}${code}</script>`
+<script>${element}${face}${times}${days}${parts}${code}</script>`
   return html(`<!doctype html>
 <html lang="${tag}">
 <meta charset="utf-8">

@@ -290,6 +290,7 @@
 
   function control(field) {
     if (field.kind === 'time') return plainControl(clockField(field))
+    if (field.kind === 'date') return withMonth(plainControl({ ...field, kind: 'text', class: 'date' }))
     return field.kind === 'people' ? people(field) : plainControl(field)
   }
   /** The browser's own would speak its own language. */
@@ -375,9 +376,13 @@
         ]),
     )
 
-  /** A form before the page. `key` says for what it is: what was typed there comes back after Escape. */
-  function openForm({ title, key = title, submit, fields, ...more }) {
-    const draft = drafts.get(key) ?? {}
+  /**
+   * A form before the page. `key` says for what it is: what was typed there comes back after Escape, but for the
+   * fields in `given`, whose values were chosen anew.
+   */
+  function openForm({ title, key = title, given = [], submit, fields, ...more }) {
+    const draft = { ...drafts.get(key) }
+    for (const name of given) delete draft[name]
     const refill = field =>
       Array.isArray(field) ? field.map(refill) : { ...field, value: draft[field.name] ?? field.value }
     const dialog = h('dialog', { 'aria-label': title })

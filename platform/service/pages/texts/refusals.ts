@@ -59,6 +59,7 @@ export const refusals: Record<string, [english: string, traditional: string]> = 
   该任务不存在或已删除: ['This task does not exist any more', '該任務不存在或已刪除'],
   '您无权限访问此文件。': ['You may not open this file.', '您無權限存取此檔案。'],
   文件夹不存在: ['There is no such folder', '資料夾不存在'],
+  已有同名的文件或文件夹: ['There is something of that name already', '已有同名的檔案或資料夾'],
   名称不能为空: ['A name is needed', '名稱不能為空'],
   已存在同名文件夹: ['There is a folder of that name already', '已存在同名資料夾'],
   请选择要呼叫的同事: ['Choose whom to call', '請選擇要呼叫的同事'],
@@ -72,6 +73,7 @@ export const refusals: Record<string, [english: string, traditional: string]> = 
   该单据不存在或您无权查看: ['There is no such document, or you may not read it', '該單據不存在或您無權查看'],
   不支持的申请类型: ['This cannot be asked for', '不支援的申請類型'],
   请填写退回原因: ['Say why you return it', '請填寫退回原因'],
+  结束日期不能早于开始日期: ['The last day cannot be before the first', '結束日期不能早於開始日期'],
   结束时间必须晚于开始时间: ['It has to end after its start', '結束時間必須晚於開始時間'],
   '该时间已经过去，请选择其他时间': [
     'This time is over. Choose another one',

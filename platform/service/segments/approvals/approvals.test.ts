@@ -22,6 +22,8 @@ async function ask(member: number, path: string, body?: object) {
 test('a request goes to the manager, who alone decides once, and its maker reads why', async () => {
   const values = { 类型: '年假', 开始日期: '2027-01-04', 结束日期: '2027-01-05', 事由: '回家 <b>探亲</b>' }
   expect((await ask(2001, '/submit', { form: 'leave', values: { 类型: '年假' } })).code).toBe(400)
+  const backwards = { ...values, 结束日期: '2027-01-03' }
+  expect((await ask(2001, '/submit', { form: 'leave', values: backwards })).code).toBe(400)
   const { data } = await ask(2001, '/submit', { form: 'leave', values })
   const { id } = data as { id: string }
   const waiting = async (member: number) =>

@@ -87,6 +87,8 @@ export function valuesIn(call: Call, fields: Field[]): [name: string, value: str
   const { values } = call.fields
   const given = isFields(values) ? values : {}
   const t = translatorFor(call)
+  const { 开始日期: first, 结束日期: last } = given
+  if (last && String(last) < String(first)) throw new Refusal(400, t('结束日期不能早于开始日期'))
   return fields
     .filter(({ kind }) => kind !== 'file')
     .map(({ name, kind, options }) => {

@@ -23,6 +23,9 @@ function member(id: number) {
   const post = (path: string, body: object) => ask('POST', path, body)
   return {
     post,
+    /** As the page of the library asks. */
+    change: async (path: string, body: object) =>
+      (await client.request('POST', `/sorrel-ec-file/zul-wh/file/${path}`, body)).code,
     list: async (parentId = '0', path = '/v3/pc/group/file/list', more = '') => {
       const found = await ask('GET', `${path}?groupId=5002&parentId=${parentId}${more}`)
       return typeof found === 'number' ? found : (found as { list: Row[] }).list
@@ -140,4 +143,21 @@ test('what is written online comes down as a real document, and is read as it wa
   expect((await client.request('GET', `${page}?fid=${sent}`)).data).toEqual({ text: '本周\n完成 <2.0>' })
   await client.request('POST', page, { fid: sent, text: '下周' })
   expect((await client.request('GET', `${page}?fid=${sent}`)).data).toEqual({ text: '下周' })
+})
+
+test('whoever may do so renames and deletes; files keep their ending, and nobody else’s name is taken', async () => {
+  const [zhang, zhao] = [member(1001), member(2003)]
+  const { fid } = await zhang.upload('/更名/初稿.txt')
+  await zhang.upload('/更名/终稿.txt')
+  const folder = ((await zhang.list()) as Row[]).find(({ title }) => title === '更名')!
+  const names = async () => titlesOf(await zhang.list(folder.fid))
+
+  expect(await zhao.change('rename', { fid, name: '二稿' })).not.toBe(0)
+  expect(await zhang.change('rename', { fid, name: '终稿' })).not.toBe(0)
+  expect(await zhang.change('rename', { fid, name: ' ' })).not.toBe(0)
+  expect(await zhang.change('rename', { fid, name: '二稿' })).toBe(0)
+  expect(await names()).toEqual(['二稿', '终稿'].toSorted())
+  expect(await zhao.change('remove', { fid })).not.toBe(0)
+  expect(await zhang.change('remove', { fid })).toBe(0)
+  expect(await names()).toEqual(['终稿'])
 })

@@ -49,6 +49,8 @@ export const rowOf = (call: Call, entry: Entry) => ({
   creator: entry.creator,
   userName: ownerName(call, entry.creator),
   updateTime: Math.floor(entry.updated / 1000),
+  /** What the one who asks may do with it. */
+  role: call.backend.library.roleOf(entry, String(call.member)),
 })
 
 /** As downloads and uploads are told of it. */

@@ -59,6 +59,29 @@
       h('span', { class: 'wide line' }, library.title),
     )
 
+  const rename = ({ fid, title }) =>
+    openForm({
+      title: t('重命名'),
+      key: `rename ${fid}`,
+      fields: [
+        { name: 'name', label: t('名称'), value: title, required: true, maxlength: 100, autofocus: true },
+      ],
+      async submit({ name }) {
+        await ask(`${service}/zul-wh/file/rename`, { fid, name })
+        await refresh()
+      },
+    })
+  function remove(entry) {
+    const title = nameOf(entry)
+    const text = entry.dataType === 2 ? t('其中的文件也会被删除。') : t('删除后无法恢复。')
+    confirmed(t('确认要删除“{title}”吗？', { title }), text, t('删除'), async () => {
+      await ask(`${service}/zul-wh/file/remove`, { fid: entry.fid })
+      await refresh()
+    })
+  }
+  /** From which right on. */
+  const [mayChange, mayManage] = [19, 20]
+
   function fileRow(entry) {
     const { fid, fileExt, title, userName, longFileSize, updateTime } = entry
     const isFolder = entry.dataType === 2
@@ -75,6 +98,8 @@
       h('span', { class: 'note' }, about.join(' · ')),
       !isChoosing && link(t('下载'), () => tell({ type: 'FILE_DOWNLOAD', data: [item], navigation })),
       !isChoosing && !isFolder && link(t('上传新版本'), newVersion),
+      !isChoosing && entry.role >= mayChange && link(t('重命名'), () => rename(entry)),
+      !isChoosing && entry.role >= mayManage && link(t('删除'), () => remove(entry)),
     )
   }
 

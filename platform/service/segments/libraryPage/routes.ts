@@ -1,4 +1,5 @@
 import type { Call } from '../../http/call'
+import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
 import { nameOf } from '../../library/entries'
 import { roles } from '../../library/rights'
@@ -44,6 +45,22 @@ export const pageRoutes: Routes = {
     }
     const entry = entryFor(call, fid, roles.change)
     library.entries.addVersion(fid, files.store(writeDocument(nameOf(entry), text), String(call.member)))
+    return {}
+  },
+  /** Files keep their ending. */
+  'POST /zul-wh/file/rename': call => {
+    const entry = entryFor(call, call.text('fid'), roles.change)
+    const { entries } = call.backend.library
+    const name = { title: call.text('name').trim(), fileExt: entry.fileExt }
+    if (!name.title) throw new Refusal(400, '名称不能为空')
+    const place = { library: entry.library, folder: entry.parent, member: String(call.member) }
+    const taken = entries.find(place, nameOf(name))
+    if (taken && taken.fid !== entry.fid) throw new Refusal(409, '已有同名的文件或文件夹')
+    entries.rename(entry.fid, name)
+    return {}
+  },
+  'POST /zul-wh/file/remove': call => {
+    call.backend.library.entries.remove(entryFor(call, call.text('fid'), roles.manage).fid)
     return {}
   },
   /** From the library down to a folder. */

@@ -240,12 +240,20 @@
     dialog.showModal()
   }
 
+  /** What was typed for another new one gives way to the time, the people and the words of this one. */
+  const givenFields = ({ startTime, title }, invited) => [
+    ...(startTime ? ['date', 'start', 'end', 'lastDate'] : []),
+    ...(invited.length ? ['members'] : []),
+    ...(title ? ['title', 'notes'] : []),
+  ]
+
   function edit({ people = [], creator, ...known }) {
     closeDialogs()
     const invited = people.filter(({ id }) => id !== creator)
     openForm({
       title: known.id ? t('编辑日程') : t('新建日程'),
       key: known.id ?? 'new',
+      given: known.id ? [] : givenFields(known, invited),
       fields: appointmentFields({ ...known, people: invited }),
       submitText: t('保存'),
       async submit(values) {
