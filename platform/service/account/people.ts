@@ -26,7 +26,7 @@ export interface Space {
 }
 
 export type MemberOptions = Partial<
-  Pick<Member, 'name' | 'title' | 'photo' | 'locked' | 'checksDevices' | 'secondFactor'>
+  Pick<Member, 'name' | 'title' | 'photo' | 'email' | 'locked' | 'checksDevices' | 'secondFactor'>
 > & { password?: string }
 
 type MemberRow = Omit<Member, 'locked' | 'checksDevices' | 'secondFactor'> & {
@@ -35,7 +35,16 @@ type MemberRow = Omit<Member, 'locked' | 'checksDevices' | 'secondFactor'> & {
   secondFactor: number
 }
 
-const options = ['name', 'title', 'photo', 'locked', 'checksDevices', 'secondFactor', 'password'] as const
+const options = [
+  'name',
+  'title',
+  'photo',
+  'email',
+  'locked',
+  'checksDevices',
+  'secondFactor',
+  'password',
+] as const
 
 export function hashPassword(password: string): string {
   const salt = randomBytes(16)
@@ -81,6 +90,12 @@ export class People {
       )
       .get(name, name, name)
     return row && toMember(row)
+  }
+
+  /** The member of that name, if the password is his. */
+  proven(name: string, password: string): Member | undefined {
+    const member = this.named(name)
+    return member && this.hasPassword(member, password) ? member : undefined
   }
 
   hasPassword(member: Member, password: string): boolean {

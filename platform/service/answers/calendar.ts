@@ -24,6 +24,14 @@ function spanIn(text: string, today: Date): Span | undefined {
   const monday = -((today.getDay() + 6) % 7)
   const near = Object.keys(nearDays).find(word => text.includes(word))
   if (near) return { name: near, first: nearDays[near]!, days: 1 }
+  const [date, month, day] = /(\d{1,2}) ?月 ?(\d{1,2}) ?[日号]/.exec(text) ?? []
+  if (date) {
+    const start = new Date(today.getFullYear(), today.getMonth(), today.getDate())
+    const wanted = new Date(today.getFullYear(), Number(month) - 1, Number(day))
+    // in December, January is the next one
+    if (today.getMonth() - wanted.getMonth() > 6) wanted.setFullYear(wanted.getFullYear() + 1)
+    return { name: date, first: Math.round((wanted.getTime() - start.getTime()) / 86_400_000), days: 1 }
+  }
   const [name, next, weekday] = /(下?)(?:周|星期)([一二三四五六日天])/.exec(text) ?? []
   if (name && weekday) {
     const day = monday + weekdays.indexOf(weekday.replace('天', '日'))

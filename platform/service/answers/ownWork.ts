@@ -1,4 +1,5 @@
 import { type WorkItem, open } from '../work/workItems'
+import { inYuan } from '../company/sheets/read'
 import { type Question, type Skill, listed } from './question'
 
 const states = { agree: '已同意', reject: '已退回', '': '审批中' }
@@ -10,14 +11,34 @@ const toDos: Skill = ({ company, member, tenant, text }) => {
   return waiting.length ? `您有${waiting.length}件待办：\n${listed(waiting.map(describe))}` : '您没有待办。'
 }
 
+/** The first and the last moment of the month that somebody speaks of. */
+function monthIn(text: string, now: number): { name: string; from: number; to: number } | undefined {
+  const [name, last] = /(上个?月)|这个?月|本月/.exec(text) ?? []
+  const today = new Date(now)
+  const at = (months: number) => new Date(today.getFullYear(), today.getMonth() + months).getTime()
+  return name ? { name, from: at(last ? -1 : 0), to: at(last ? 0 : 1) } : undefined
+}
+
+const amountIn = ({ content }: WorkItem) =>
+  Number(/([\d,.]+) 元/.exec(content)?.[1]?.replaceAll(',', '') ?? 0)
+
+/** "我的报销批了吗？" "我上个月报销了多少钱？" */
 const requests: Skill = ({ company, member, tenant, text }) => {
-  if (!/我(?:提交|发起|申请)的|批了吗|通过了吗|审批到|到哪一?步/.test(text)) return undefined
-  const all = company.workItems.startedBy(String(member), tenant)
+  const isAskedForSum = /我.*(?:报销|申请|提交|发起)[了过](?:多少|几|哪些|什么)/.test(text)
+  if (!isAskedForSum && !/我(?:提交|发起|申请)的|批了吗|通过了吗|审批到|到哪一?步/.test(text))
+    return undefined
   const kinds = { 报销: 'expense', 出差: 'travel', 差旅: 'travel', 假: 'leave', 合同: 'sales' }
   const kind = Object.entries(kinds).find(([word]) => text.includes(word))?.[1]
-  const found = all.filter(({ category }) => !kind || category === kind)
-  if (!found.length) return '没有找到您提交的这类申请。'
-  return `您提交的申请：\n${listed(found.map(item => `${describe(item)}，${states[item.outcome]}`))}`
+  const month = monthIn(text, company.now())
+  const found = company.workItems
+    .startedBy(String(member), tenant)
+    .filter(({ category }) => !kind || category === kind)
+    .filter(({ createdAt }) => !month || (createdAt >= month.from && createdAt < month.to))
+  if (!found.length) return `没有找到您${month?.name ?? ''}提交的这类申请。`
+  const sum = found.reduce((total, item) => total + amountIn(item), 0)
+  const total = isAskedForSum && kind === 'expense' ? `，共 ${inYuan(sum)}` : ''
+  const lines = found.map(item => `${describe(item)}，${states[item.outcome]}`)
+  return `您${month?.name ?? ''}提交的申请${total}：\n${listed(lines)}`
 }
 
 const tasks: Skill = ({ company, member, tenant, text }) => {

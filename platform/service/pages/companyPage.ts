@@ -39,8 +39,12 @@ function documentOf({ title, language = '', style = '', body = '', code }: Parts
 }
 
 /** A page of the company: its code draws it with the parts that all of them share. */
-export const companyPage = (title: string, code: string, style?: string) =>
-  open(call => documentOf({ title, code, style, language: languageOf(call) }))
+export const companyPage = (
+  title: string,
+  code: string,
+  style?: string,
+  languageIn: (call: Call) => string = call => languageOf(call),
+) => open(call => documentOf({ title, code, style, language: languageIn(call) }))
 
 /** A page that says one thing, in markup. */
 export function page(call: Call, title: string, contentIn: (t: Translate) => string) {

@@ -19,17 +19,23 @@ export const languageFor = (records: Choices, member: number): string =>
 export const spokenIn = ({ received }: Pick<Call, 'received'>): string =>
   matchLocale(received.headers['accept-language']?.split(',')[0] || defaultLang).lang
 
-/** Clients say it in the address or in their user agent. Else the member's choice counts, then what his browser speaks. */
+/** Clients say it in the address or in their user agent. */
+const saidIn = ({ received: { query, headers } }: Pick<Call, 'received'>) =>
+  query.locale || query.language || query.lang || /ocale=(\w+)/.exec(headers['user-agent'] ?? '')?.[1]
+
+/** What the client says. Else the member's choice counts, then what his browser speaks. */
 export function languageOf(
   call: Pick<Call, 'backend' | 'received'>,
   member = call.backend.sessions.memberOf(call.received),
 ): string {
-  const { query, headers } = call.received
-  const said =
-    query.locale || query.language || query.lang || /ocale=(\w+)/.exec(headers['user-agent'] ?? '')?.[1]
+  const said = saidIn(call)
   if (said) return matchLocale(said).lang
   return (member !== undefined && choiceOf(call.backend.records, member)) || spokenIn(call)
 }
+
+/** What the company writes is in its own language: strangers find all around it in the same one. */
+export const languageToRead = (call: Call): string =>
+  saidIn(call) || call.backend.sessions.memberOf(call.received) !== undefined ? languageOf(call) : defaultLang
 
 export type Translate = (source: string, values?: Record<string, string>) => string
 

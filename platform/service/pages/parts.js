@@ -8,11 +8,14 @@
   const t = (source, values = {}) =>
     (texts[source] ?? source).replace(/\{(\w+)\}/g, (place, name) => values[name] ?? place)
 
+  /** What a request is answered without a session. */
+  const expired = 100010003
+
   /** For pages that have no cookie, such as a tab of the browser. */
   const ownToken = address.get('token') || address.get('vlt_access_token')
 
   async function ask(path, body) {
-    const headers = { ...(ownToken && { vlt_access_token: ownToken }) }
+    const headers = { 'Accept-Language': language, ...(ownToken && { vlt_access_token: ownToken }) }
     const isForm = body instanceof FormData
     const post = { method: 'POST', body: isForm ? body : JSON.stringify(body) }
     if (body && !isForm) headers['Content-Type'] = 'application/json'
@@ -22,6 +25,12 @@
       reply = await (await fetch(path, { headers, cache: 'no-store', ...(body && post) })).json()
     } catch {
       throw new Error(t('网络异常，请稍后再试'))
+    }
+    // in his own browser the visitor can say who he is
+    if (reply.code === expired && !isInClient && !ownToken) {
+      const to = location.pathname + location.search + location.hash
+      location.replace(`/sign-in/?${new URLSearchParams({ to, locale: language })}`)
+      return new Promise(() => {})
     }
     if (reply.code !== 0) throw new Error(reply.message || t('网络异常，请稍后再试'))
     return reply.data

@@ -80,10 +80,12 @@ const bannersOf = (call: Call) =>
     lastId: 2,
   }
 
-/** The company's own pictures speak the language of who looks at them. */
-function pictureFor(call: Call, address: string): string {
-  const isOwn = address.startsWith(`${call.backend.url}/static/banners/`)
-  return isOwn ? `${address.split('?')[0]}?locale=${languageOf(call)}` : address
+/** The company's own pictures and pages speak the language of who looks at them, in his own browser, too. */
+function spokenFor(call: Call, address: string): string {
+  if (!address.startsWith(`${call.backend.url}/static/`)) return address
+  const page = new URL(address)
+  page.searchParams.set('locale', languageOf(call))
+  return page.href
 }
 
 function changeBanners(call: Call) {
@@ -149,7 +151,11 @@ export const centreRoutes: Routes = {
   },
   [`GET ${app}/tenant/version`]: call => ({ hasNew: Boolean(firstApps(call).recommended) }),
   'GET /apply/pc/api/v1/apply/banner': call =>
-    bannersOf(call).list.map(banner => ({ ...banner, filePath: pictureFor(call, banner.filePath) })),
+    bannersOf(call).list.map(banner => ({
+      ...banner,
+      filePath: spokenFor(call, banner.filePath),
+      url: spokenFor(call, banner.url),
+    })),
   'POST /apply/pc/api/v1/apply/type/banner': changeBanners,
   'GET /pc/api/v1/common/is/superAdmin': ({ member }) => member === administrator,
 }

@@ -21,13 +21,14 @@ import { logs } from './logs'
 import { spaceRequests } from './link/joinRequests'
 import { meetingAccounts, meetingSdk, meetings } from './meetings/index'
 import { approvalOptions, messageCenter } from './messageCenter'
-import { personnel } from './nameCards'
+import { personnel } from './personnel/index'
 import { phone } from './phone'
 import { vortlPortal } from './portal'
 import { recognition } from './recognition'
 import { releaseChecks, releaseFiles, releasePackages } from './releases'
 import { robots } from './robots'
 import { schedule, scheduleSearch } from './schedule/index'
+import { signInPage } from './signIn/index'
 import { staticFiles } from './static'
 import { minor } from './stickers'
 import { tasks } from './tasks/index'
@@ -55,6 +56,7 @@ export const segments: Segment[] = [
   imUsers,
   imResources,
   staticFiles,
+  signInPage,
   releaseChecks,
   releasePackages,
   releaseFiles,

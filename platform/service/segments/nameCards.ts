@@ -5,11 +5,10 @@ import { assistantId } from '../company/conversations'
 import { units } from '../company/organisation'
 import type { Call } from '../http/call'
 import { Refusal, json } from '../http/reply'
-import { type Routes, open, portal } from '../http/routes'
+import type { Routes } from '../http/routes'
 import { ownAssistant } from './assistants'
 import { person, personPage } from './colleagues'
 import { commonIds } from './link/agents'
-import { page } from '../pages/companyPage'
 import { translatorFor } from '../pages/language'
 
 /** Personal data travels sealed with the key that the request brings along. */
@@ -84,7 +83,8 @@ function named(call: Call): Member {
 
 const masked = (mobile: string) => `${mobile.slice(0, 3)}****${mobile.slice(-4)}`
 
-function informationOf(call: Call, member: Member) {
+/** What a card says of somebody. */
+export function informationOf(call: Call, member: Member) {
   const t = translatorFor(call)
   const superior = call.backend.people.get(superiorOf(member) ?? '')
   const staff = subordinatesOf(call, member.id).length
@@ -108,7 +108,7 @@ function informationOf(call: Call, member: Member) {
         { name: 'parttime_duty', title: t('兼职职务'), value: t('项目成员') },
       ]),
     },
-  ].filter(Boolean)
+  ].filter(entry => entry !== undefined && entry !== false)
 }
 
 function personInfo(call: Call) {
@@ -216,7 +216,3 @@ export const nameCardRoutes: Routes = {
       .map(({ id }) => ({ memberId: id }))
   },
 }
-
-export const personnel = portal('/rzk-node/platform', {
-  'GET /personalinfonew': open(call => page(call, '我的信息', t => `<p>${t('在这里维护个人信息。')}</p>`)),
-})

@@ -12,7 +12,7 @@ const style = `<style>
   body { font: 14px/1.6 system-ui, sans-serif; display: grid; place-content: center; min-height: 90vh; color: #1f2329 }
   form { display: grid; gap: 12px; width: 260px }
   input, button { font: inherit; padding: 8px 12px; border: 1px solid #d0d3d6; border-radius: 6px }
-  button { background: #2b66f6; border-color: #2b66f6; color: #fff; cursor: pointer }
+  button { background: #d9363e; border-color: #d9363e; color: #fff; cursor: pointer }
   h1 { font-size: 18px; margin: 0 } p { margin: 0; min-height: 1.6em }
 </style>`
 
@@ -98,10 +98,8 @@ const routes: Routes = {
 
   'POST /:action': open(call => {
     const { people, tickets } = call.backend
-    const member = people.named(call.text('username'))
-    if (!member || !people.hasPassword(member, call.text('password'))) {
-      throw new Refusal(1, '用户名或密码错误')
-    }
+    const member = people.proven(call.text('username'), call.text('password'))
+    if (!member) throw new Refusal(1, '用户名或密码错误')
     const code = call.text('code')
     switch (call.params.action) {
       case 'sso':

@@ -60,6 +60,8 @@ export const refusals: Record<string, [english: string, traditional: string]> = 
   '您无权限访问此文件。': ['You may not open this file.', '您無權限存取此檔案。'],
   文件夹不存在: ['There is no such folder', '資料夾不存在'],
   已有同名的文件或文件夹: ['There is something of that name already', '已有同名的檔案或資料夾'],
+  请输入正确的邮箱: ['Type a valid email address', '請輸入正確的信箱'],
+  该邮箱已被使用: ['Somebody else has this email address', '該信箱已被使用'],
   名称不能为空: ['A name is needed', '名稱不能為空'],
   已存在同名文件夹: ['There is a folder of that name already', '已存在同名資料夾'],
   请选择要呼叫的同事: ['Choose whom to call', '請選擇要呼叫的同事'],

@@ -83,9 +83,9 @@ export const screens: Record<string, [english: string, traditional: string]> = {
     '右鍵點擊訊息，選擇「轉任務」。任務會出現在「任務清單」中。',
   ],
   同意: ['Approve', '同意'],
-  '在顶部的搜索框输入关键词，或在聊天中打开“聊天记录”。': [
-    'Type a word into the search field at the top, or open the history of the chat.',
-    '在頂部的搜尋框輸入關鍵詞，或在聊天中打開「聊天記錄」。',
+  '在顶部的搜索框输入关键词，或在聊天中打开“聊天搜索”。': [
+    'Type a word into the search field at the top, or open “Chat Search” in the chat.',
+    '在頂部的搜尋框輸入關鍵詞，或在聊天中打開「聊天搜索」。',
   ],
   填写: ['Fill in', '填寫'],
   审批中: ['Awaiting approval', '審批中'],
@@ -328,7 +328,10 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   ],
   '请回到客户端重新打开此页面。': ['Open the page from the client again.', '請回到客戶端重新打開此頁面。'],
   我的信息: ['My details', '我的資訊'],
-  '在这里维护个人信息。': ['Here you keep your details up to date.', '在這裡維護個人資訊。'],
+  '部门、职务和手机号由人事部门维护，有变动请联系他们。': [
+    'Human resources keep department, position and phone number. Tell them of changes.',
+    '部門、職務和手機號由人事部門維護，有變動請聯絡他們。',
+  ],
   状态: ['Status', '狀態'],
   报告人: ['Reported by', '報告人'],
   处理中: ['In progress', '處理中'],
@@ -336,6 +339,27 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   新建问题: ['New issue', '新增問題'],
   描述: ['Description', '描述'],
   '已创建 XH-1205': ['XH-1205 created', '已建立 XH-1205'],
+  '账号由您的企业开通，仅供本人使用。请妥善保管密码；离开企业后，账号即停用。': [
+    'Your company opens the account for you alone. Keep the password safe; the account ends when you leave the company.',
+    '帳號由您的企業開通，僅供本人使用。請妥善保管密碼；離開企業後，帳號即停用。',
+  ],
+  '请遵守法律和企业的制度，不发送违法、侵权或骚扰他人的内容。': [
+    'Keep to the law and to the rules of your company. Send nothing that breaks them or harasses others.',
+    '請遵守法律和企業的制度，不傳送違法、侵權或騷擾他人的內容。',
+  ],
+  '工作中的消息、文件和资料属于企业，未经许可请不要带出。': [
+    'Messages, files and records of your work belong to the company. Do not take them elsewhere without its consent.',
+    '工作中的訊息、檔案和資料屬於企業，未經許可請不要帶出。',
+  ],
+  '为了让您登录、让同事找到您，我们使用您的姓名、手机号、邮箱、部门和职务。': [
+    'To let you sign in and your colleagues find you, we use your name, phone number, email address, department and position.',
+    '為了讓您登入、讓同事找到您，我們使用您的姓名、手機號、信箱、部門和職務。',
+  ],
+  '为了让您在每台设备上接着工作，我们保存您的消息、文件和设置。': [
+    'To let you go on with your work on each device, we keep your messages, files and settings.',
+    '為了讓您在每台裝置上接著工作，我們儲存您的訊息、檔案和設定。',
+  ],
+  登录: ['Sign in', '登入'],
   注册协议: ['Terms of use', '註冊協議'],
   '这是在您自己的电脑上运行的本地服务，供试用和开发。账号、消息和文件都只保存在本机。': [
     'This service runs on your own computer, for trial and development. Accounts, messages and files are kept there alone.',

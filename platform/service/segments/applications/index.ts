@@ -5,6 +5,7 @@ import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
+import { languageToRead } from '../../pages/language'
 import { formOf } from '../approvals/forms'
 import request from '../approvals/request.js?raw'
 import { contentFor } from '../approvals/summary'
@@ -76,7 +77,7 @@ function join(call: Call) {
 
 /** The pages of the applications: what they hold, and what the member has put there. */
 export const applicationRoutes: Routes = {
-  'GET /apps/:name': companyPage('应用', request + page),
+  'GET /apps/:name': companyPage('应用', request + page, undefined, languageToRead),
   'GET /apps/:name/contents': open(contents),
   'POST /apps/:name/notes': addNote,
   'POST /apps/training/join': join,

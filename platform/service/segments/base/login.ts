@@ -6,6 +6,7 @@ import { cipherOf, signIn } from '../../account/signIn'
 import type { Call } from '../../http/call'
 import { Refusal, Reply } from '../../http/reply'
 import { type Routes, open, openSigned } from '../../http/routes'
+import { clausesFor } from '../agreement'
 
 /** The account name of a request that seals it with its own key. */
 export function sealedText(call: Call, name: string): string {
@@ -32,18 +33,16 @@ export const loginRoutes: Routes = {
     { '65': '新加坡' },
     { '1': '美国' },
   ]),
-  'GET /mobile-security/privacy/mobile/getClauseByEnable': open(() => []),
+  'GET /mobile-security/privacy/mobile/getClauseByEnable': open(clausesFor),
   'GET /nluser/pc/getVltPwdRule': openSigned('query and body', () => ({ pswRuleMap: passwordRules })),
 
   'GET /login/pc/toResetPwd': open(() => new Reply(302, '', { Location: '/phone/reset' })),
 
   'POST /login/pc/login/passwordLogin': openSigned('query and body', call => {
     const { keys, people } = call.backend
-    const member = people.named(sealedText(call, 'username'))
     const password = decryptText(keys.device, call.text('password'))
-    if (!member || !people.hasPassword(member, password)) {
-      throw new Refusal(loginCodes.wrongPassword, '用户名或密码错误')
-    }
+    const member = people.proven(sealedText(call, 'username'), password)
+    if (!member) throw new Refusal(loginCodes.wrongPassword, '用户名或密码错误')
     if (call.fields.pwdRuleFlag === false) throw new Refusal(loginCodes.weakPassword, '密码不符合强度要求')
     return signIn(call, member)
   }),

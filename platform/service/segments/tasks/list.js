@@ -37,11 +37,11 @@
     const about = lines.length > 0 && [from, lines.join(' ')].filter(Boolean).join('：')
     return h(
       'div',
-      { class: `row ${String(id) === wanted ? 'chosen' : ''}` },
+      { class: `row opens ${String(id) === wanted ? 'chosen' : ''}` },
       tick,
       h(
-        'div',
-        { class: 'wide' },
+        'button',
+        { type: 'button', class: 'wide', click: () => edit(task) },
         h('span', { class: `line ${isDone ? 'over' : ''}` }, title),
         about && h('span', { class: 'note line', title: about }, about),
       ),
