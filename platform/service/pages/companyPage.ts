@@ -9,7 +9,7 @@ import face from '../http/face.js?raw'
 import days from './days.js?raw'
 import look from './look.css?raw'
 import parts from './parts.js?raw'
-import { type Translate, languageOf, translatorFor } from './language'
+import { type Translate, languageOf, languageToRead, translator } from './language'
 import { textsFor } from './texts/index'
 import times from './times.js?raw'
 
@@ -48,10 +48,11 @@ export const companyPage = (
 
 /** A page that says one thing, in markup. */
 export function page(call: Call, title: string, contentIn: (t: Translate) => string) {
-  const t = translatorFor(call)
+  const language = languageToRead(call)
+  const t = translator(language)
   return documentOf({
     title,
-    language: languageOf(call),
+    language,
     body: `<header class="bar"><h1>${escaped(t(title))}</h1></header><main><div class="box"><div class="content">${contentIn(t)}</div></div></main>`,
   })
 }

@@ -2,15 +2,15 @@
 {
   const title = h('input', { required: true })
   const description = h('textarea', { rows: 14 })
-  const outcome = h('output')
   const close = () => korvane.cmd('close-app')
+  const closing = () => h('button', { type: 'button', class: 'fs-btn', click: close }, t('关闭'))
   /** What was changed comes back when the same messages are converted again. */
   let draft = ''
 
   const create = event => {
     event.preventDefault()
     localStorage.removeItem(draft)
-    outcome.textContent = t('已创建 XH-1205')
+    document.body.replaceChildren(h('p', { role: 'status' }, t('已创建 XH-1205')), closing())
   }
   const keep = () => localStorage.setItem(draft, JSON.stringify([title.value, description.value]))
 
@@ -19,13 +19,12 @@
     h(
       'form',
       { submit: create, input: keep },
+      h('h1', null, t('新建问题')),
       h('label', null, t('标题'), title),
       h('label', null, t('描述'), description),
       h('button', { class: 'fs-btn theme-btn' }, t('创建')),
       ' ',
-      h('button', { type: 'button', class: 'fs-btn', click: close }, t('关闭')),
-      ' ',
-      outcome,
+      closing(),
     ),
   )
   document.addEventListener('keydown', ({ key, isComposing }) => key === 'Escape' && !isComposing && close())
