@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { KWIMCache } from '..'
 import { createTestCache } from '../testing/testCache'
+import { storeRevocation } from './revoking'
 
 let world: ReturnType<typeof createTestCache>
 let messages: ReturnType<typeof KWIMCache.getMessageManager>
@@ -65,4 +66,12 @@ test('finishing all of them empties the list here, too', () => {
   world.answers.chat.handleAllLaterMessage = request => request.success?.({ code: 200 })
   messages.handleAllLaterMessage({ token, success })
   expect([messages.getLaterEvent('a'), success.mock.calls]).toEqual(['', [[{ code: 200 }]]])
+})
+
+test('a message that is taken back is none to handle any more', () => {
+  messages.updateLaterEvents({ id: 7, messageId: 'a' })
+  storeRevocation('b', '1002.zeq.drumlet')
+  expect(world.askedFor('finishLaterMessage')).toEqual([])
+  storeRevocation('a', '1002.zeq.drumlet')
+  expect(world.askedFor('finishLaterMessage')).toMatchObject([{ id: '7' }])
 })

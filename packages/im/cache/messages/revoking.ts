@@ -26,10 +26,12 @@ function offer(message: IMMessage, isRevoke: boolean): void {
   KWIMCache.onRevokeStatedChanged(message)
 }
 
-/** What is stored becomes the notice, too. */
+/** What is stored becomes the notice, too. What was put off for later would still show its words. */
 export function storeRevocation(id: string, revoker: string): void {
   void KWIMCache.database.message.storeRevocation({ id, revoker })
   storeRevokedPreview(id)
+  const messages = KWIMCache.getMessageManager()
+  messages.finishLaterMessage({ token: KWIMCache.getAccessToken() ?? '', id: messages.getLaterEvent(id) })
 }
 
 const managers = ['owner', 'admin']
