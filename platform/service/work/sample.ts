@@ -46,10 +46,12 @@ const items: [string, string, string, string, string, number, Fields, string[]?]
     ['-1'],
   ],
   [
-    ...(['2007', '1001', 'leave', '吴佳怡提交的休假申请', '年假 2 天'] as const),
+    ...(['2007', '1001', 'leave', '吴佳怡提交的休假申请', '年假，{day+8}至 {day+9}'] as const),
     50,
     [
       ['类型', '年假'],
+      ['开始日期', '{day+8}'],
+      ['结束日期', '{day+9}'],
       ['事由', '回家探亲，工作已交接给周子墨。'],
     ],
   ],
