@@ -220,6 +220,8 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   希望改进的地方: ['What should improve', '希望改進的地方'],
   下载: ['Download', '下載'],
   上传新版本: ['New version', '上傳新版本'],
+  搜索: ['Search', '搜尋'],
+  没有找到相关文件: ['No files found', '沒有找到相關檔案'],
   重命名: ['Rename', '重新命名'],
   '其中的文件也会被删除。': ['The files in it go, too.', '其中的檔案也會被刪除。'],
   '删除后无法恢复。': ['It cannot be brought back.', '刪除後無法復原。'],

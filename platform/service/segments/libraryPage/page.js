@@ -27,17 +27,51 @@
   const nameOf = ({ title, fileExt }) => (fileExt ? `${title}.${fileExt}` : title)
   const sizeOf = bytes =>
     bytes < 1024 ** 2 ? `${Math.ceil(bytes / 1024)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`
+  /** What is sought in the shown folder and below it. */
+  let keyword = ''
   const open = (...folders) => {
     path = folders
+    keyword = ''
     return refresh()
   }
 
   function load() {
     if (!path.length) return ask(`${service}/zul-wh/file/libraries`)
     const { dirId, groupId, dataFrom } = place()
+    if (keyword) return seek({ parentId: dirId, groupId, keyword })
     const query = new URLSearchParams({ parentId: dirId, groupId, fileFrom: dataFrom, count: 1000, sort: 1 })
     return ask(`${service}/rest/v3/pc/group/file/list?${query}`).then(({ list }) => list)
   }
+
+  /** The first hits come whole, of the others the ids alone. */
+  async function seek(query) {
+    const { list } = await ask(`${service}/rest/v3/pc/search/group?${new URLSearchParams(query)}`)
+    const fidList = list.filter(({ creator }) => !creator).map(({ fid }) => fid)
+    const others = fidList.length
+      ? await ask(`${service}/rest/v3/pc/search/group/next`, { fidList })
+      : { list: [] }
+    const whole = list.slice(0, list.length - fidList.length)
+    return [...whole.map(row => ({ ...row, title: row.title.replace(/<\/?em>/g, '') })), ...others.list]
+  }
+  /** The field stays as it is: somebody types there. */
+  async function find({ target: field, isComposing }) {
+    if (isComposing) return
+    keyword = field.value.trim()
+    const own = keyword
+    const found = await load().catch(({ message }) => say(message))
+    if (found && own === keyword && field.isConnected) document.querySelector('main').replaceWith(list(found))
+  }
+  const searchField = () =>
+    h('input', {
+      type: 'search',
+      class: 'search',
+      id: 'search',
+      placeholder: t('搜索'),
+      'aria-label': t('搜索'),
+      value: keyword,
+      input: find,
+      compositionend: find,
+    })
 
   const pictures = {
     png: 'photo',
@@ -97,7 +131,7 @@
       button(nameOf(entry), enter, { class: 'wide line' }),
       h('span', { class: 'note' }, about.join(' · ')),
       !isChoosing && link(t('下载'), () => tell({ type: 'FILE_DOWNLOAD', data: [item], navigation })),
-      !isChoosing && !isFolder && link(t('上传新版本'), newVersion),
+      !isChoosing && !isFolder && entry.role >= mayChange && link(t('上传新版本'), newVersion),
       !isChoosing && entry.role >= mayChange && link(t('重命名'), () => rename(entry)),
       !isChoosing && entry.role >= mayManage && link(t('删除'), () => remove(entry)),
     )
@@ -122,6 +156,7 @@
       return [make, mainButton(t('确定'), () => tell({ type: 'confirm', data }))]
     }
     return [
+      searchField(),
       make,
       isInClient && button(t('同步设置'), () => tell({ type: 'OPEN_SYNC_SETTING', data: target() })),
       isInClient && button(t('上传文件夹'), () => tell({ type: 'FILE_UPLOADFOLDER', ...place() })),
@@ -129,7 +164,13 @@
     ]
   }
 
-  function draw(list) {
+  function list(entries) {
+    const rows = entries.map(path.length ? fileRow : libraryRow)
+    const nothing = keyword ? t('没有找到相关文件') : t('暂无文件')
+    return h('main', null, box(...(rows.length ? rows : [empty(nothing)])))
+  }
+
+  function draw(entries) {
     const crumbs = [{ title: t('文库') }, ...path].map(({ title }, index) =>
       h(
         'button',
@@ -137,11 +178,7 @@
         title,
       ),
     )
-    const rows = list.map(path.length ? fileRow : libraryRow)
-    return [
-      bar(h('nav', { class: 'wide path' }, ...crumbs), ...tools()),
-      h('main', null, box(...(rows.length ? rows : [empty(t('暂无文件'))]))),
-    ]
+    return [bar(h('nav', { class: 'wide path' }, ...crumbs), ...tools()), list(entries)]
   }
 
   /** A file by itself: to read, or to change. */
