@@ -1,25 +1,36 @@
+import { execFile } from 'node:child_process'
 import { fieldsOf } from '#common/json'
 import { type Routes, bare } from '../http/routes'
+import { translatorFor } from '../pages/language'
 import { graphRoutes } from './assistant/graph'
 import { summaryRoutes } from './assistant/summary'
 
-const lines = [
-  '周五羽毛球记分表',
-  '张三 21 : 18 李四',
-  '冯晓晨 21 : 9 蒋俊杰',
-  '下周五 19:30 <老地方>，自带球拍 & 水',
-]
+/** What this computer's own program reads in a picture; nothing where there is none. */
+const read = (picture: Buffer): Promise<string | undefined> =>
+  new Promise(resolve => {
+    const options = ['stdin', 'stdout', '-l', 'chi_sim+eng']
+    const program = execFile('tesseract', options, { timeout: 30_000 }, (error, text) =>
+      resolve(error ? undefined : text),
+    )
+    program.stdin?.on('error', () => {})
+    program.stdin?.end(picture)
+  })
 
-/** A picture of so few characters is an icon. */
-const fewest = 4000
+/** Chinese comes with a blank after each character. */
+const linesOf = (text: string) =>
+  text
+    .split('\n')
+    .map(line => line.replace(/(?<=[^\x20-\xff]) (?=[^\x20-\xff])/g, '').trim())
+    .filter(Boolean)
 
 const routes: Routes = {
-  /** Reads the text in a picture; every larger one holds the same. */
-  'POST /report/api/general/transpond': call => {
+  'POST /report/api/general/transpond': async call => {
     const { data } = fieldsOf(call.fields.body)
     const [picture] = Array.isArray(data) ? data : []
-    const found = String(picture ?? '').length > fewest ? lines : []
-    return { data: [found.map(transcription => ({ transcription }))] }
+    const text = await read(Buffer.from(String(picture ?? ''), 'base64'))
+    if (text !== undefined) return { data: [linesOf(text).map(transcription => ({ transcription }))] }
+    const message = translatorFor(call)('这台电脑上没有识别文字的程序（tesseract-ocr-chi-sim）')
+    return { data: null, extrainfo: { status: '420', message } }
   },
 }
 

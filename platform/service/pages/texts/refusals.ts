@@ -62,6 +62,10 @@ export const refusals: Record<string, [english: string, traditional: string]> = 
   已有同名的文件或文件夹: ['There is something of that name already', '已有同名的檔案或資料夾'],
   请输入正确的邮箱: ['Type a valid email address', '請輸入正確的信箱'],
   该邮箱已被使用: ['Somebody else has this email address', '該信箱已被使用'],
+  '这台电脑上没有识别文字的程序（tesseract-ocr-chi-sim）': [
+    'This computer has no program that reads text (tesseract-ocr-chi-sim)',
+    '這台電腦上沒有識別文字的程式（tesseract-ocr-chi-sim）',
+  ],
   名称不能为空: ['A name is needed', '名稱不能為空'],
   已存在同名文件夹: ['There is a folder of that name already', '已存在同名資料夾'],
   请选择要呼叫的同事: ['Choose whom to call', '請選擇要呼叫的同事'],
