@@ -38,7 +38,7 @@ function waiting({ company, member, tenant }: Question): string {
   return lines.length ? `This awaits you:\n${listed(lines)}` : 'Nothing awaits you.'
 }
 
-const states = { agree: 'approved', reject: 'returned', '': 'awaiting approval' }
+const states = { agree: 'approved', reject: 'returned', withdrawn: 'taken back', '': 'awaiting approval' }
 function requests({ company, member, tenant, text }: Question): string {
   const found = company.workItems
     .startedBy(String(member), tenant)

@@ -2,7 +2,7 @@ import { type WorkItem, open } from '../work/workItems'
 import { inYuan } from '../company/sheets/read'
 import { type Question, type Skill, listed } from './question'
 
-const states = { agree: '已同意', reject: '已退回', '': '审批中' }
+const states = { agree: '已同意', reject: '已退回', withdrawn: '已撤回', '': '审批中' }
 const describe = ({ title, content }: WorkItem) => `${title}：${content}`
 
 const toDos: Skill = ({ company, member, tenant, text }) => {

@@ -95,6 +95,8 @@
     }
 
     input.addEventListener('click', open)
+    // what is typed needs no month beside it
+    input.addEventListener('input', () => month.hidePopover())
     input.addEventListener('keydown', event => {
       if (event.key !== 'ArrowDown') return
       event.preventDefault()

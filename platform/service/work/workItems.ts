@@ -46,7 +46,8 @@ export interface WorkItem {
   title: string
   content: string
   state: typeof open | typeof done | typeof ignored
-  outcome: Decision | ''
+  /** The decision, or that its maker took it back before. */
+  outcome: Decision | 'withdrawn' | ''
   /** Epoch milliseconds; 0 while it has not happened, -1 while unread. */
   createdAt: number
   changedAt: number
@@ -186,6 +187,14 @@ export class WorkItems {
       { state: done, outcome, finishedAt: now, ...reading, ...more },
       'TODO_DONE',
     )
+  }
+
+  /** Whoever has asked may think better of it, until it is decided. */
+  withdraw(id: string, starter: string): boolean {
+    const item = this.get(id)
+    if (item?.starter !== starter) return false
+    const changes = { state: done, outcome: 'withdrawn', finishedAt: this.now() } as const
+    return this.change(id, item.handler, [open, ignored], changes, 'TODO_DONE')
   }
 
   ignore = (id: string, handler: string): boolean =>

@@ -1,7 +1,13 @@
 // An application of the company: something to read, to ask for, or to note.
 {
   const here = location.pathname
-  const states = { open: [t('审批中'), ''], agree: [t('已同意'), 'good'], reject: [t('已退回'), 'bad'] }
+  const states = {
+    open: [t('审批中'), ''],
+    agree: [t('已同意'), 'good'],
+    reject: [t('已退回'), 'bad'],
+    withdrawn: [t('已撤回'), ''],
+    ignored: [t('已忽略'), ''],
+  }
   const approvals = '/sorrel-ec-iform/sso/caslogin/BpmCenter/BpmCenter'
   const marks = { 上班: [t('上班'), t('上班打卡')], 下班: [t('下班'), t('下班打卡')] }
 

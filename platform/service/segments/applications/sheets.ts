@@ -23,7 +23,7 @@ const assets = ({ member }: Call, { columns, rows }: Sheet): Sheet => ({
   rows: rows.map(row => ({ ...row, cells: row.cells.map(cell => cell.replace('{me}', String(member))) })),
 })
 
-const signing = { open: '审批中', agree: '已同意', reject: '已退回', ignored: '已忽略' }
+const signing = { open: '审批中', agree: '已同意', reject: '已退回', ignored: '已忽略', withdrawn: '已撤回' }
 
 /** What the approvals know comes before what was signed long ago. Its paper is for those who deal with it. */
 function contracts(call: Call, { columns, rows }: Sheet): Sheet {
@@ -43,7 +43,13 @@ function contracts(call: Call, { columns, rows }: Sheet): Sheet {
   return { columns, rows: [...asked, ...rows] }
 }
 
-const stages = { open: '合同审批', agree: '已签约', reject: '合同修改', ignored: '合同审批' }
+const stages = {
+  open: '合同审批',
+  agree: '已签约',
+  reject: '合同修改',
+  ignored: '合同审批',
+  withdrawn: '已撤回',
+}
 
 /** How far a deal is, the approvals know best. */
 function sales(call: Call, { columns, rows }: Sheet): Sheet {
@@ -58,7 +64,7 @@ function sales(call: Call, { columns, rows }: Sheet): Sheet {
   }
 }
 
-const claimed = { open: '报销中', agree: '已报销', reject: '未报销', ignored: '未报销' }
+const claimed = { open: '报销中', agree: '已报销', reject: '未报销', ignored: '未报销', withdrawn: '未报销' }
 
 /** What has not been claimed leads to the form for it, filled in as far as it says. */
 function invoices(call: Call, { columns, rows }: Sheet): Sheet {

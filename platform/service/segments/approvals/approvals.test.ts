@@ -50,3 +50,16 @@ test('a request goes to the manager, who alone decides once, and its maker reads
     fields: expect.arrayContaining([['事由', '回家 <b>探亲</b>']]),
   })
 })
+
+test('who has asked may take it back until it is decided', async () => {
+  const values = { 类型: '事假', 开始日期: '2027-02-01', 结束日期: '2027-02-01', 事由: '搬家' }
+  const { data } = await ask(2001, '/submit', { form: 'leave', values })
+  const { id } = data as { id: string }
+  const withdraw = async (member: number) => (await ask(member, '/withdraw', { id })).code
+  expect([await withdraw(2004), await withdraw(2001), await withdraw(2001)]).toEqual([409, 0, 409])
+  expect((await ask(2004, '/decide', { id, outcome: 'agree' })).code).toBe(409)
+  expect((await ask(2001, `/document?id=${id}`)).data).toMatchObject({
+    state: 'withdrawn',
+    mayWithdraw: false,
+  })
+})

@@ -74,6 +74,7 @@ function document(call: Call) {
     starterPerson: { id: item.starter, name },
     finishedAt: item.finishedAt,
     mayDecide: item.handler === me && item.state === open,
+    mayWithdraw: item.starter === me && !item.outcome,
     ...paper,
     fields: paper?.fields?.map(([name, value]) => [name, options?.includes(value) ? t(value) : value]),
     files: (paper?.files ?? []).map(id => ({ id, ...files.describe(id) })),
@@ -118,6 +119,11 @@ const requests: Routes = {
       return form ? [{ code, name, fields: form.fields }] : []
     }),
   'POST /approvals/submit': submit,
+  'POST /approvals/withdraw': call => {
+    if (!call.backend.workItems.withdraw(call.text('id'), String(call.member)))
+      throw new Refusal(409, '该申请已处理')
+    return {}
+  },
   'POST /approvals/decide': call => {
     const [id, outcome, opinion] = ['id', 'outcome', 'opinion'].map(call.text, call)
     if (!isDecision(outcome!)) throw new Refusal(400, '不支持的操作')

@@ -5,6 +5,7 @@
     open: [t('审批中'), ''],
     agree: [t('已同意'), 'good'],
     reject: [t('已退回'), 'bad'],
+    withdrawn: [t('已撤回'), ''],
     ignored: [t('已忽略'), ''],
   }
   /** What a browser can show. It saves all others. */
@@ -67,7 +68,7 @@
   function drawDocument(found) {
     const { id, title, content, state, starter, starterPerson, department, handler, createdAt, finishedAt } =
       found
-    const { fields = [[t('内容'), inOwnWords(content)]], files, opinion, mayDecide } = found
+    const { fields = [[t('内容'), inOwnWords(content)]], files, opinion, mayDecide, mayWithdraw } = found
     const back = () => (isWithin && id === named ? history.back() : (openWithin(), refresh()))
     const field = h('textarea', {
       'aria-label': t('审批意见'),
@@ -82,10 +83,16 @@
       if (next) openWithin(next.id)
       else await back()
     }
-    const decided = state !== 'open' && [`${handler} · ${states[state][0]}`, finishedAt, opinion]
+    const withdraw = () =>
+      confirmed(t('撤回申请'), t('确认要撤回“{title}”吗？', { title }), t('撤回申请'), async () => {
+        await ask(`${service}/withdraw`, { id })
+        await refresh()
+      })
+    const who = state === 'withdrawn' ? starter : handler
+    const decided = state !== 'open' && [`${who} · ${states[state][0]}`, finishedAt, opinion]
     const steps = [[`${starter} · ${t('提交申请')}`, createdAt], decided || [`${handler} · ${t('审批中')}`]]
     return [
-      openedBar(title, back, stateTag(state)),
+      openedBar(title, back, stateTag(state), mayWithdraw && button(t('撤回申请'), withdraw)),
       h(
         'main',
         null,

@@ -117,8 +117,9 @@
       t('被撤回或清空的消息无法找回。'),
       t('可以换一个更短的关键词再试。'),
     ]
+    document.title = t('找不到聊天记录？')
     document.body.prepend(
-      bar(t('找不到聊天记录？')),
+      bar(document.title),
       h('main', null, ...reasons.map(text => box(h('p', { class: 'text' }, text)))),
     )
   } else {
@@ -126,6 +127,7 @@
       () => ask(`${service}/group?groupId=${encodeURIComponent(groupId)}`),
       group => {
         const [title, tool, ...content] = view(group)
+        document.title = title
         return [bar(title, tool, close), h('main', null, ...content)]
       },
     )

@@ -49,7 +49,12 @@ function query(call: Call) {
   return centre(pageOf(call, found).map(call.backend.workItems.record, call.backend.workItems))
 }
 
-const states: Record<WorkItem['outcome'], string> = { agree: 'END', reject: 'REJECT', '': 'IN_PROGRESS' }
+const states: Record<WorkItem['outcome'], string> = {
+  agree: 'END',
+  reject: 'REJECT',
+  withdrawn: 'DRAFT',
+  '': 'IN_PROGRESS',
+}
 
 function initiated(call: Call) {
   const { people, workItems, url } = call.backend
