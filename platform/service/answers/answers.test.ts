@@ -48,6 +48,7 @@ const unknown = '帮不上忙'
 
 test.each([
   ['今天有哪些会议？', '4个日程', '14:00–15:30 2.0 版本评审'],
+  ['我今天有哪些会？', '4个日程'],
   ['明天下午有安排吗', '15:00–16:00 与大客户沟通二期需求'],
   ['李四今天有空吗', '李四今天', '14:00–15:30'],
   ['2.0 版本评审几点？', '会议号 731204563'],
@@ -89,8 +90,11 @@ test('a story is split in whatever words it is told', async () => {
   ]) {
     expect(await write('ipa_8002', told)).toContain('作为客户，我想用最简单的一种方式导出聊天记录')
   }
+  expect(await write('ipa_8002', '拆分用户故事：在线预约体检')).toContain(
+    '作为用户，我想用最简单的一种方式在线预约体检',
+  )
   const unclear = await write('ipa_8002', '把“搜索太慢，客服每天要等五分钟”拆成用户故事')
-  expect(unclear).toContain('请把故事写在冒号后面')
+  expect(unclear).toContain('请写明谁想做什么')
 })
 
 test('leave that was asked for counts by its working days', async () => {

@@ -14,9 +14,10 @@ export const splitStory: Skill = ({ text }) => {
     .replace(/^.*?[把将](.+)拆.*$/s, '$1')
     .trim()
   const story = wishIn(quoted) ? quoted : told
-  const wish = wishIn(story)
+  // a name without a verdict is one, too
+  const wish = wishIn(story) ?? (/[，,。；;\n]|[太很不没难]/.test(story) ? undefined : story || undefined)
   if (!wish) {
-    return '请把故事写在冒号后面，例如：\n拆分用户故事：作为销售经理，我想导出客户名单，以便月底汇报'
+    return '请写明谁想做什么，例如：\n拆分用户故事：作为销售经理，我想导出客户名单，以便月底汇报'
   }
   const who = after(story, '作为') ?? /^(.{2,8}?)(?:想|希望|需要)/.exec(story)?.[1] ?? '用户'
   const why = after(story, '以便|从而|为了|这样')
