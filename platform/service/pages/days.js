@@ -98,6 +98,8 @@
     // what is typed needs no month beside it
     input.addEventListener('input', () => month.hidePopover())
     input.addEventListener('keydown', event => {
+      // the way on leads to the next field
+      if (event.key === 'Tab') month.hidePopover()
       if (event.key !== 'ArrowDown') return
       event.preventDefault()
       open().focus()
