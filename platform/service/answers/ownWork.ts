@@ -52,7 +52,7 @@ const tasks: Skill = ({ company, member, tenant, text }) => {
 const yearlyLeave = 5
 
 /** Working days from one date to another, both among them. */
-function workingDays(from: string, to: string): number {
+export function workingDays(from: string, to: string): number {
   let count = 0
   for (const day = new Date(from); day <= new Date(to); day.setUTCDate(day.getUTCDate() + 1)) {
     if (day.getUTCDay() % 6) count++

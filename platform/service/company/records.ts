@@ -26,6 +26,16 @@ export interface Post {
   comments: { author: number; text: string }[]
 }
 
+/** An entry of the issue tracker. */
+export type Issue = [
+  key: string,
+  summary: string,
+  type: string,
+  status: string,
+  reporter: string,
+  assignee?: string,
+]
+
 /** What a company decides for all its members, by kind. */
 export interface CompanyRecords {
   /** The applications that a new member has at hand, and one that is recommended and not decided on. */
@@ -33,6 +43,8 @@ export interface CompanyRecords {
   banners: { list: Banner[]; lastId: number }
   /** The newest first. */
   posts: Post[]
+  /** Those that members have made, the newest first. */
+  issues: Issue[]
 }
 
 export function companyRecord<Kind extends keyof CompanyRecords>(

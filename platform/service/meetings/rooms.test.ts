@@ -72,9 +72,12 @@ it('rings until somebody answers, the caller gives up, or nobody comes', async (
 
 it('ends for the last one, and for whoever nobody looks after', async () => {
   const first = meetings.enter(zhang, code())!
+  meetings.call(zhang.id, first.room.code, [String(li.id)])
+  expect(await meetings.look(first)).toMatchObject({ people: ['张三'], ringing: ['李四'] })
+  meetings.answer(first.room.id, String(li.id))
   const second = meetings.enter(li, code())!
-  const { version, people } = await meetings.look(second)
-  expect(people).toEqual(['张三', '李四'])
+  const { version, people, ringing } = await meetings.look(second)
+  expect([people, ringing]).toEqual([['张三', '李四'], []])
   const news = meetings.look(second, version)
   meetings.leave(first)
   expect(await news).toMatchObject({ hasLeft: true })

@@ -146,6 +146,7 @@ export class MeetingRooms {
       receiver,
       url: this.addressOf(room),
       people: room.seats.map(({ member }) => member.name),
+      ringing: [...room.ringing.keys()].map(member => this.people.get(member)?.name ?? ''),
       hasLeft: seat.hasLeft,
       invitations: seat.invitations,
     }
@@ -171,13 +172,16 @@ export class MeetingRooms {
         joinUrl: this.addressOf(room),
       })
     }
+    this.changed(room)
   }
 
   /** The caller learns why somebody does not come; the other devices of the called fall silent. */
   answer(roomId: string, member: string, refusal?: 'Refuse' | 'Busy' | 'NoResponse'): void {
     const room = this.rooms.find(({ id }) => id === roomId)
     const call = room && this.stopRinging(room, member)
-    if (!call || !refusal) return
+    if (!call) return
+    this.changed(room)
+    if (!refusal) return
     const words = {
       Refuse: '{name}拒绝了您的视频会议邀请',
       Busy: '{name}正在会议中',

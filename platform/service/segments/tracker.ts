@@ -1,23 +1,26 @@
 import { timingSafeEqual } from 'node:crypto'
 import { decryptText } from '../account/keys'
+import { type Issue, companyRecord, setCompanyRecord } from '../company/records'
+import { ownTenant } from '../company/tenantOf'
 import type { Call } from '../http/call'
 import { Refusal } from '../http/reply'
 import { open, portal } from '../http/routes'
 import { page } from '../pages/companyPage'
 
-type Row = [key: string, summary: string, type: string, status: string, reporter: string, assignee?: string]
-
-const rows: Row[] = [
+const rows: Issue[] = [
   ['XH-1204', '登录页在深色主题下看不清提示文字', 'bug', '处理中', '李四', '赵六'],
   ['XH-1198', '产品路线图导出后缺少最后一列', 'bug', '待处理', '王五'],
   ['XH-1176', '会话搜索支持按发送人筛选', 'bolt', '已完成', '张三', '王五'],
   ['XH-1150', '报销单附件上传失败时给出原因', 'bolt', '处理中', '钱思远', '李四'],
 ]
 
+const createdIn = ({ backend }: Call) => companyRecord(backend.database, ownTenant, 'issues') ?? []
+const issuesIn = (call: Call) => [...createdIn(call), ...rows]
+
 const now = Date.now()
 const hour = 3_600_000
 
-function issueOf(url: string, [key, summary, type, status, reporter, assignee]: Row, index: number) {
+function issueOf(url: string, [key, summary, type, status, reporter, assignee]: Issue, index: number) {
   const icon = (name: string) => `${url}/static/icons/${name}.svg`
   return {
     key,
@@ -35,7 +38,7 @@ function issueOf(url: string, [key, summary, type, status, reporter, assignee]: 
 }
 
 /** "key = XH-1" names an issue; any other condition looks for its words in the title. */
-function fits([key, summary]: Row, condition: string): boolean {
+function fits([key, summary]: Issue, condition: string): boolean {
   const [, field = '', , value = ''] = /^(\S+)\s*([=~])\s*(.*)$/.exec(condition.trim()) ?? []
   if (field === 'key') return key.toLowerCase() === value.toLowerCase()
   return summary.toLowerCase().includes(value.trim().toLowerCase())
@@ -66,14 +69,24 @@ export const tracker = portal('', {
   'GET /rest/api/zone/oauth/search': open(call => {
     if (call.text('access_token') !== accessToken) throw new Refusal(401, '令牌无效')
     const conditions = call.text('jqlRaw').split(' OR ')
-    const issues = rows
+    const issues = issuesIn(call)
       .map((row, index) => ({ row, issue: issueOf(call.backend.url, row, index) }))
       .filter(({ row }) => conditions.some(condition => fits(row, condition)))
       .map(({ issue }) => issue)
     return { total: issues.length, issues }
   }),
+  'POST /rest/api/zone/oauth/issue': open(call => {
+    if (call.text('access_token') !== accessToken) throw new Refusal(401, '令牌无效')
+    const summary = call.text('summary').trim().slice(0, 200)
+    if (!summary) throw new Refusal(400, '标题不能为空')
+    const created = createdIn(call)
+    const key = `XH-${1205 + created.length}`
+    const issue: Issue = [key, summary, 'bug', '待处理', call.text('reporter').slice(0, 50)]
+    setCompanyRecord(call.backend.database, ownTenant, 'issues', [issue, ...created])
+    return { key }
+  }),
   'GET /browse/:key': open(call => {
-    const row = rows.find(([key]) => key === call.params.key)
+    const row = issuesIn(call).find(([key]) => key === call.params.key)
     if (!row) throw new Refusal(404, '没有这个问题', undefined, 404)
     const [key, summary, , state, reporter] = row
     return page(

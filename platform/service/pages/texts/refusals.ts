@@ -66,6 +66,12 @@ export const refusals: Record<string, [english: string, traditional: string]> = 
     'This computer has no program that reads text (tesseract-ocr-chi-sim)',
     '這台電腦上沒有識別文字的程式（tesseract-ocr-chi-sim）',
   ],
+  这段时间您已经申请过休假: ['You have asked for these days already', '這段時間您已經申請過休假'],
+  '年假还剩{rest}天，这里申请了{days}天': [
+    '{rest} days of annual leave are left, and you ask for {days}',
+    '年假還剩{rest}天，這裡申請了{days}天',
+  ],
+  标题不能为空: ['A title is needed', '標題不能為空'],
   名称不能为空: ['A name is needed', '名稱不能為空'],
   已存在同名文件夹: ['There is a folder of that name already', '已存在同名資料夾'],
   请选择要呼叫的同事: ['Choose whom to call', '請選擇要呼叫的同事'],

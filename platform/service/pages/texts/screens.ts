@@ -99,6 +99,7 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   已撤回: ['Taken back', '已撤回'],
   撤回申请: ['Take back', '撤回申請'],
   '确认要撤回“{title}”吗？': ['Take back “{title}”?', '確認要撤回「{title}」嗎？'],
+  '{name}，呼叫中…': ['{name}, ringing…', '{name}，呼叫中…'],
   已退回: ['Returned', '已退回'],
   帮助中心: ['Help', '說明中心'],
   'AI 搜问': ['AI search', 'AI 搜問'],
@@ -343,7 +344,6 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   待处理: ['Open', '待處理'],
   新建问题: ['New issue', '新增問題'],
   描述: ['Description', '描述'],
-  '已创建 XH-1205': ['XH-1205 created', '已建立 XH-1205'],
   '账号由您的企业开通，仅供本人使用。请妥善保管密码；离开企业后，账号即停用。': [
     'Your company opens the account for you alone. Keep the password safe; the account ends when you leave the company.',
     '帳號由您的企業開通，僅供本人使用。請妥善保管密碼；離開企業後，帳號即停用。',

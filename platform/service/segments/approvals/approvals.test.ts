@@ -63,3 +63,14 @@ test('who has asked may take it back until it is decided', async () => {
     mayWithdraw: false,
   })
 })
+
+test('leave is asked for once, and no more of it than there is', async () => {
+  const leave = async (from: string, to: string, kind = '年假') => {
+    const values = { 类型: kind, 开始日期: from, 结束日期: to, 事由: '旅行' }
+    return (await ask(2002, '/submit', { form: 'leave', values })).code
+  }
+  expect(await leave('2031-03-03', '2031-03-10')).toBe(409)
+  expect(await leave('2031-03-03', '2031-03-07')).toBe(0)
+  expect(await leave('2031-03-07', '2031-03-07', '事假')).toBe(409)
+  expect(await leave('2031-03-10', '2031-03-21', '事假')).toBe(0)
+})

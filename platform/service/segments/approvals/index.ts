@@ -11,6 +11,7 @@ import { type WorkItem, open } from '../../work/workItems'
 import { isDecision, decide } from './decide'
 import { offeredTo } from '../applicationCentre'
 import { formOf, valuesIn } from './forms'
+import { checkLeave } from './leave'
 import page from './page.js?raw'
 import request from './request.js?raw'
 import { checkRoom } from './rooms'
@@ -89,6 +90,7 @@ function submit(call: Call) {
   if (!form) throw new Refusal(400, '不支持的申请类型')
   const fields = valuesIn(call, form.fields)
   if (code === 'meeting-rooms') checkRoom(call, fields)
+  if (code === 'leave') checkLeave(call, fields)
   const invoice = call.text('invoice').slice(0, 200)
   const files = call.texts('files').filter(backend.files.describe, backend.files)
   const application = applications(backend.url).find(({ serviceCode }) => serviceCode === code)

@@ -78,7 +78,11 @@ export function roomPage(seat: Seat, language: string) {
   invite.hidden = isCall
   invite.onclick = () => tell('invite')
   const entry = name => Object.assign(document.createElement('li'), { textContent: name })
-  const draw = ({ people }) => document.querySelector('ul').replaceChildren(...people.map(entry))`,
+  const calling = ${JSON.stringify(t('{name}，呼叫中…'))}
+  const draw = ({ people, ringing }) =>
+    document
+      .querySelector('ul')
+      .replaceChildren(...[...people, ...ringing.map(name => calling.replace('{name}', () => name))].map(entry))`,
   })
 }
 

@@ -7,10 +7,28 @@
   /** What was changed comes back when the same messages are converted again. */
   let draft = ''
 
-  const create = event => {
+  async function send() {
+    const { host, accessToken, apiPath, userInfo } = await korvane.cmd('send-message', {
+      app: 'jira-app',
+      eventType: 'init',
+    })
+    const issue = { access_token: accessToken, summary: title.value, reporter: userInfo.name }
+    const request = { method: 'POST', body: JSON.stringify(issue) }
+    const { code, data, message } = await (await fetch(`${host}${apiPath}/issue`, request)).json()
+    if (code !== 0) throw new Error(message)
+    return data.key
+  }
+  const fault = h('p', { class: 'fault', role: 'alert' })
+  async function create(event) {
     event.preventDefault()
-    localStorage.removeItem(draft)
-    document.body.replaceChildren(h('p', { role: 'status' }, t('已创建 XH-1205')), closing())
+    fault.textContent = ''
+    try {
+      const key = await send()
+      localStorage.removeItem(draft)
+      document.body.replaceChildren(h('p', { role: 'status' }, `${t('已创建')} ${key}`), closing())
+    } catch {
+      fault.textContent = t('网络异常，请稍后再试')
+    }
   }
   const keep = () => localStorage.setItem(draft, JSON.stringify([title.value, description.value]))
 
@@ -25,6 +43,7 @@
       h('button', { class: 'fs-btn theme-btn' }, t('创建')),
       ' ',
       closing(),
+      fault,
     ),
   )
   document.addEventListener('keydown', ({ key, isComposing }) => key === 'Escape' && !isComposing && close())
