@@ -32,7 +32,7 @@ async function call() {
 it('brings two members together, and tells why one does not come', async () => {
   await zhang.open('李四')
   await call()
-  await roomOf(zhang, '张三')
+  await roomOf(zhang, '张三', '李四，呼叫中…')
   await press(li, '[aria-label="接听"]')
   const room = await roomOf(li, '张三', '李四')
   await roomOf(zhang, '张三', '李四')

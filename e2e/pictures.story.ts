@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { startCompany } from './company'
 
-const [, zhang] = await startCompany([1001])
+const [service, zhang] = await startCompany([1001])
 
 /** Clicks the picture of that width in the open chat; the window that then shows it. */
 async function openPicture(width: number): Promise<Page> {
@@ -46,6 +46,12 @@ it('leads through the pictures of a chat, reads their text and gives a drawn one
   await page.keyboard.press('-')
   await page.keyboard.up('Control')
   await expect.poll(width).toBe(fitted)
+  const lines = [[{ transcription: '<老地方>，自带球拍 & 水' }]]
+  service.control.addRule({
+    method: 'POST',
+    path: '/ombra-aip-service/report/api/general/transpond',
+    body: { data: lines },
+  })
   await press(page, '提取文字')
   await page.waitForSelector('aside ::-p-text(<老地方>，自带球拍 & 水)')
   await page.keyboard.press('ArrowRight')
