@@ -7,6 +7,7 @@ import type { NameCardOptions } from '#common/actions/contacts'
 import { clientSession } from '#common/clientSession'
 import type { WebDialogOptions } from '#common/hostedPages'
 import { pageActions } from '#common/pageActions'
+import { fakeShell } from '#common/testing/fakeShell'
 import { ServiceError, serviceApi } from '#http'
 import type { MemberInfo, MemberQuery } from '#http/contactRecords'
 import { createTestCache } from '#im/cache/testing/testCache'
@@ -167,6 +168,22 @@ it('shows the newest choice, and gives what was clicked to the person it was cli
     1,
     ['2001'],
   ])
+})
+
+it('copies an address that is pressed, and asks before it shows a number', async () => {
+  const copied = vi.fn()
+  vi.stubGlobal('korvane', fakeShell({ 'clipboard-writeText': copied }).korvane)
+  const asked = vi.spyOn(contacts, 'viewFullMobilePermission').mockResolvedValue(busy)
+  const information = [
+    { name: 'work_email', title: '邮箱', value: 'li@a.example' },
+    { name: 'work_mobile', title: '手机', value: '138****2001' },
+  ]
+  answerWith(id => infoOf(id, {}, { maskMobileFlag: 1, information }))
+  await open({ id: '2001' })
+  await press('li@a.example')
+  await press('138****2001')
+  expect([copied.mock.calls, asked.mock.calls.length]).toEqual([[[{ text: 'li@a.example' }]], 1])
+  vi.unstubAllGlobals()
 })
 
 it('can be closed while it loads, says what failed, and keeps whom it showed', async () => {
