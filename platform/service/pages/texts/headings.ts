@@ -66,6 +66,7 @@ export const headings: Record<string, [english: string, traditional: string]> = 
   个人所得税: ['Income tax', '個人所得稅'],
   实发工资: ['Net pay', '實發薪資'],
 
+  您主讲: ['You teach it', '您主講'],
   可报名: ['Open', '可報名'],
   已报名: ['Enrolled', '已報名'],
   未报销: ['Not claimed', '未報銷'],

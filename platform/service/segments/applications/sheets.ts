@@ -95,7 +95,10 @@ export const hasJoined = ({ backend, member }: Call, course: string) =>
 const courses = (call: Call, { columns = [], rows }: Sheet): Sheet => ({
   columns: [...columns, '报名'],
   rows: rows.map(row => {
-    const isIn = Boolean(hasJoined(call, row.cells[0]!))
+    const [course = '', teacher] = row.cells
+    if (teacher === call.backend.people.get(call.member)?.name)
+      return { ...row, cells: [...row.cells, '您主讲'] }
+    const isIn = Boolean(hasJoined(call, course))
     return {
       ...row,
       cells: [...row.cells, isIn ? '已报名' : '可报名'],
