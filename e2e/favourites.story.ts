@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { startCompany } from './company'
 import { confirmPicked, findPicker, pick } from './memberPickerPage'
 
-const [service, zhang] = await startCompany([1001])
+const [service, zhang] = await startCompany([1001], undefined, { samples: true })
 
 const boxes = 'article.box'
 const shows = (count: number) =>

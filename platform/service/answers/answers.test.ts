@@ -93,8 +93,16 @@ test('a story is split in whatever words it is told', async () => {
   expect(await write('ipa_8002', '拆分用户故事：在线预约体检')).toContain(
     '作为用户，我想用最简单的一种方式在线预约体检',
   )
+  expect(await write('ipa_8002', '帮我拆分：批量导出报表')).toContain('最简单的一种方式批量导出报表')
+  expect(await write('ipa_8002', '张三手上有哪些需求？')).not.toContain('小故事')
   const unclear = await write('ipa_8002', '把“搜索太慢，客服每天要等五分钟”拆成用户故事')
   expect(unclear).toContain('请写明谁想做什么')
+})
+
+test('the assistant for travel knows when money comes, and what to do without a bill', async () => {
+  expect(await write('ipa_8003', '我上周的出差补贴什么时候到账？')).toContain('三个工作日内打款')
+  expect(await write('ipa_8003', '打车没有发票怎么办？')).toContain('付款记录')
+  expect(await write('ipa_8003', '去上海出差的住宿标准是多少？')).toContain('500')
 })
 
 test('leave that was asked for counts by its working days', async () => {

@@ -5,7 +5,7 @@ import { latestNews, search, standing } from './findings'
 import { lookUp } from './glossary'
 import { builds, minutes, resending, whoIsOnDuty } from './groupRobots'
 import { workSkills } from './ownWork'
-import { asksForWay, lodging, procedure } from './procedures'
+import { asksForWay, claims, lodging, procedure } from './procedures'
 import type { Question, Skill } from './question'
 import { sortInterview, splitStory } from './requirements'
 import { write } from './writing'
@@ -47,7 +47,7 @@ const trades: Record<string, Trade> = {
       '整理访谈：客户每天导出两次报表。导出太慢。希望能定时发送',
     ],
   },
-  差旅报销助手: { skills: [lodging], examples: ['去上海出差的住宿标准是多少？', '我的报销批了吗？'] },
+  差旅报销助手: { skills: [claims, lodging], examples: ['去上海出差的住宿标准是多少？', '我的报销批了吗？'] },
   资料整理机器人: { examples: ['客户沙龙在什么地方？', '公司有哪些培训？'] },
   小星: { skills: [resending], examples: ['弱网下为什么会重发？', '2.0 版本什么时候发布？'] },
   写作助手: { skills: [write], examples: ['写一个周六停电的通知', '写一份工作周报'] },

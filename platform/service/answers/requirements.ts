@@ -7,15 +7,17 @@ const wishIn = (story: string) => after(story, '我?想要|我想|我?希望|我
 
 /** Cuts a user story into ones that can be delivered by themselves. */
 export const splitStory: Skill = ({ text }) => {
-  if (!/故事|需求/.test(text)) return undefined
   const [, quoted = ''] = /[“"「](.+)[”"」]/s.exec(text) ?? []
   const told = text
-    .replace(/^.*?(?:故事|需求)[^：:]*[：:]/s, '')
+    .replace(/^.*?(?:故事|需求|拆分?)[^：:]*[：:]/s, '')
     .replace(/^.*?[把将](.+)拆.*$/s, '$1')
     .trim()
+  // without such words it is a question about something else
+  if (!/故事|拆/.test(text) && !(/需求/.test(text) && wishIn(told))) return undefined
   const story = wishIn(quoted) ? quoted : told
-  // a name without a verdict is one, too
-  const wish = wishIn(story) ?? (/[，,。；;\n]|[太很不没难]/.test(story) ? undefined : story || undefined)
+  // a plain name is a wish, too
+  const isName = story !== text.trim() && !/[，,。；;？?\n]|[太很不没难]/.test(story)
+  const wish = wishIn(story) ?? (isName && story)
   if (!wish) {
     return '请写明谁想做什么，例如：\n拆分用户故事：作为销售经理，我想导出客户名单，以便月底汇报'
   }

@@ -29,11 +29,17 @@ const notes = [
   '版本号只在合并到主干之后再改。',
 ]
 
-/** To scroll and to search. */
-const texts = Array.from({ length: 39 }, (_, index): Saved => {
-  const content = `${notes[index % notes.length]}（备忘 ${index + 1}）`
-  return { kind: 6, by: '李四', line: content, data: { contentType: 2, content } }
+const note = (content: string): Saved => ({
+  kind: 6,
+  by: '李四',
+  line: content,
+  data: { contentType: 2, content },
 })
+/** With samples there is something to scroll and to search. */
+const texts = (samples: boolean) =>
+  samples
+    ? Array.from({ length: 39 }, (_, index) => note(`${notes[index % notes.length]}（备忘 ${index + 1}）`))
+    : notes.map(note)
 
 /** The documents of the developers' group are there to be opened. */
 function releaseNotes({ messenger }: Messaging) {
@@ -143,12 +149,24 @@ function kinds(messaging: Messaging, url: string, now: number): Saved[] {
   ]
 }
 
+/** The last ones were saved today, the others on one working day after the other. */
+function savedAt(position: number, now: number): number {
+  if (position < 4) return now - position * 47 * minute
+  const day = new Date(now)
+  day.setDate(day.getDate() - (position - 3))
+  return day.setHours(9 + ((position * 5) % 9), (position * 17) % 60, 0, 0)
+}
+
 /** Fills the favourites of one member. */
-export function seedFavourites(records: Records, messaging: Messaging, url: string, now: number): void {
+export function seedFavourites(
+  records: Records,
+  messaging: Messaging,
+  { url, now, samples }: { url: string; now: number; samples: boolean },
+): void {
   const groups = new Map(messaging.messenger.groups.of(String(owner)).map(group => [group.name, group.id]))
-  const all = [...texts.toReversed(), ...kinds(messaging, url, now)]
+  const all = [...texts(samples).toReversed(), ...kinds(messaging, url, now)]
   for (const [index, { kind, by, group, line, data }] of all.entries()) {
-    const ts = now - (all.length - index) * 47 * minute
+    const ts = savedAt(all.length - index, now)
     const { extend, ...said } = data
     const content = JSON.stringify({
       ...said,

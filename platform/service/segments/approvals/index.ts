@@ -74,6 +74,7 @@ function document(call: Call) {
     department: departmentName,
     starterPerson: { id: item.starter, name },
     finishedAt: item.finishedAt,
+    warning: JSON.parse(item.more).warningCount > 0 && translatorFor(call)('金额超出部门预算 12%'),
     mayDecide: item.handler === me && item.state === open,
     mayWithdraw: item.starter === me && !item.outcome,
     ...paper,

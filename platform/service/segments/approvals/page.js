@@ -68,7 +68,14 @@
   function drawDocument(found) {
     const { id, title, content, state, starter, starterPerson, department, handler, createdAt, finishedAt } =
       found
-    const { fields = [[t('内容'), inOwnWords(content)]], files, opinion, mayDecide, mayWithdraw } = found
+    const {
+      fields = [[t('内容'), inOwnWords(content)]],
+      files,
+      opinion,
+      warning,
+      mayDecide,
+      mayWithdraw,
+    } = found
     const back = () => (isWithin && id === named ? history.back() : (openWithin(), refresh()))
     const field = h('textarea', {
       'aria-label': t('审批意见'),
@@ -97,6 +104,7 @@
         'main',
         null,
         box(
+          warning && h('p', { class: 'text danger', role: 'note' }, warning),
           facts([
             [t('申请人'), h('span', { class: 'guest' }, member(starterPerson), starter)],
             [t('部门'), department],
