@@ -12,7 +12,7 @@ let page: Page
 beforeAll(async () => {
   client = await startClient()
   page = await client.page('index.html')
-  await page.waitForFunction(() => 'korvane' in globalThis)
+  await page.waitForSelector('.login')
 })
 afterAll(() => client?.stop())
 
@@ -37,18 +37,10 @@ it('answers each action once, and says of others that nobody does', async () => 
     'win-focus': [],
     'win-restore': [],
     'win-minimize': [],
-    'win-maximize': [],
-    'win-isMaximized': [undefined, true],
-    'win-unmaximize': [],
-    'win-isFullScreen': [undefined, false],
     'win-isFocused': [],
     'win-setFullScreen': [{ flag: false }],
     'win-flashFrame': [{ flag: true }],
     'win-setAlwaysOnTop': [{ flag: false }],
-    'win-setResizable': [{ enable: true }],
-    'win-setBounds': [{ options: { width: 700, height: 500 } }],
-    'win-isResizable': [undefined, true],
-    'win-getBounds': [undefined, expect.objectContaining({ width: 700, height: 500 })],
     'win-setMinimumSize': [{ width: 300, height: 200 }],
     'win-entry': [],
     'win-setProgressBar': [{ progress: 0.5 }],
@@ -105,6 +97,15 @@ it('answers each action once, and says of others that nobody does', async () => 
     'listen-window-open': [{ id: 0 }],
     'open-context-menu': [{ id: 0, partition: 'persist:webview', x: 0, y: 0 }],
     'web-download': [{ showAlert: false, downloadPath: 'http://127.0.0.1:1/nothing' }],
+    // by now the sign-in page has given its window its own size
+    'win-maximize': [],
+    'win-isMaximized': [undefined, true],
+    'win-unmaximize': [],
+    'win-isFullScreen': [undefined, false],
+    'win-setResizable': [{ enable: true }],
+    'win-setBounds': [{ options: { width: 700, height: 500 } }],
+    'win-isResizable': [undefined, true],
+    'win-getBounds': [undefined, expect.objectContaining({ width: 700, height: 500 })],
     'bjcast-getScreenId': [undefined, 0],
     'bjcast-stop': [],
     'bjcast-stopAndNotify': [],

@@ -47,7 +47,7 @@ export const asksForWay = /怎么|如何|在哪|哪里|流程|步骤|想|帮我|
 /** "我的补贴什么时候到账？" "打车没有发票怎么办？" */
 export const claims: Skill = question => {
   if (/没有?发票|发票.*丢|丢.*发票/.test(question.text)) return quote(question, '没有发票')
-  return /到账|打款|到帐/.test(question.text) ? quote(question, '报销到账') : undefined
+  return /到账|打款|到帐/.test(question.text) ? quote(question, '打款时间') : undefined
 }
 
 const largeCities = /北京|上海|广州|深圳/
