@@ -94,8 +94,15 @@ it('leads to the agent, with the question or with what the page has for it', asy
   const closed = vi.fn()
   const refreshed = vi.fn()
   const end = $eventbus.hear({ closeSearchList: closed, onRefreshAgentMessage: refreshed })
+  let goOn = () => {}
+  const stopHolding = router.beforeEach(() => new Promise<void>(resolve => (goOn = resolve)))
   await view.get('.suggestion').trigger('click')
   await vi.advanceTimersByTimeAsync(500)
+  // the search makes room before the way there, which may take its time
+  expect(closed).toHaveBeenCalledOnce()
+  goOn()
+  stopHolding()
+  await flushPromises()
   expect([router.currentRoute.value.path, closed.mock.calls.length, refreshed.mock.calls.length]).toEqual([
     '/main/im/ipa_8001/pubaccount/0',
     1,

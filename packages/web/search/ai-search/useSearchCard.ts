@@ -72,8 +72,9 @@ export function useSearchCard(keyword: () => string, resultStateChange: (hasResu
   const enterAgent = debounceCall(async (isRefresh: boolean) => {
     const agent = await getCachedSearchAgent()
     if (!agent) return
-    await openAgent(agent.staffId, router, { msg: searchMessage })
+    // not after the way there: the user may have opened the search again by then
     $eventbus.$emit('closeSearchList')
+    await openAgent(agent.staffId, router, { msg: searchMessage })
     if (isRefresh) $eventbus.$emit('onRefreshAgentMessage')
   }, patience)
 
