@@ -91,3 +91,18 @@ it('a file leads back to the folder that it was opened in, and nowhere when it w
   // a second step back would leave the library
   expect(await library.$(back)).toBeNull()
 })
+
+it('who gives up synchronising a folder is back in it', async () => {
+  const { page } = li
+  const library = await libraryPage(li, '/file/index.html?', '第二轮回归')
+  await press(library, '::-p-text(同步设置)')
+  await press(page, '[role=dialog] .foot ::-p-text(取消)')
+  await page.waitForFunction(() => location.hash === '#/main/library')
+  await library.waitForSelector('.crumb:last-child ::-p-text(测试报告)')
+
+  await press(page, '.setting-menu ::-p-text(云同步)')
+  await press(page, '::-p-text(新建同步)')
+  await press(page, '[role=dialog] .foot ::-p-text(取消)')
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+  expect(await page.evaluate(() => location.hash)).toContain('cloudSync')
+})

@@ -19,11 +19,16 @@ export interface Banner {
 /** What a member tells his colleagues. */
 export interface Post {
   id: number
+  /** What the author's client calls it. */
+  key?: string
   author: number
   text: string
   ts: number
+  /** Ids of stored files. */
+  pictures?: string[]
   likes: number[]
-  comments: { author: number; text: string }[]
+  /** Those of earlier times have no id yet. */
+  comments: { id?: number; author: number; text: string }[]
 }
 
 /** An entry of the issue tracker. */

@@ -297,7 +297,9 @@
     )
   }
 
+  /** A page may have kinds of fields of its own. */
   function control(field) {
+    if (typeof field.kind === 'function') return field.kind(field)
     if (field.kind === 'time') return plainControl(clockField(field))
     if (field.kind === 'date') return withMonth(plainControl({ ...field, kind: 'text', class: 'date' }))
     return field.kind === 'people' ? people(field) : plainControl(field)
@@ -361,6 +363,8 @@
             await submit(valuesOf(element))
           } catch (error) {
             fault.textContent = error.message
+            // closed meanwhile: what was typed waits for the next opening
+            if (!element.isConnected) say(error.message)
           }
           done.disabled = false
         },
@@ -409,7 +413,9 @@
         dialog.remove()
       },
     })
-    dialog.addEventListener('cancel', () => {
+    dialog.addEventListener('cancel', ({ target }) => {
+      // whoever chooses no file goes on writing
+      if (target !== dialog) return
       drafts.set(key, valuesOf(element))
       dialog.remove()
     })

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
+import { filePicture } from '../../../packages/web/base/filePicture'
 import { fileReply } from '../http/fileReply'
 import type { Call } from '../http/call'
 import { Refusal, Reply } from '../http/reply'
@@ -109,15 +110,19 @@ const drawings: Record<string, string> = {
   hanb: 'hanbao',
 }
 
-function statusPicture(file: string): Reply {
-  const name = /^(\w+)\.png$/.exec(file)?.[1] ?? ''
-  const drawing = `#web/base/messageText/expressions/expression_${drawings[name] ?? name}.svg`
+/** One of the client's own pictures. */
+function clientPicture(path: string): Reply {
   try {
-    const picture = readFileSync(createRequire(import.meta.url).resolve(drawing), 'utf8')
+    const picture = readFileSync(createRequire(import.meta.url).resolve(`#web/base/${path}.svg`), 'utf8')
     return new Reply(200, picture, pictureHeaders)
   } catch {
     throw new Refusal(404, '图片不存在', undefined, 404)
   }
+}
+
+function statusPicture(file: string): Reply {
+  const name = /^(\w+)\.png$/.exec(file)?.[1] ?? ''
+  return clientPicture(`messageText/expressions/expression_${drawings[name] ?? name}`)
 }
 
 /** Clients ask for the small form of a picture by a further ending. */
@@ -125,6 +130,8 @@ const nameOf = ({ params }: Call) => params.file?.split('.')[0] ?? ''
 
 const routes: Routes = {
   'GET /icons/:file': open(call => icon(nameOf(call), 48)),
+  /** The picture of a kind of file, by its extension. */
+  'GET /kinds/:file': open(call => clientPicture(`pictures/files/${filePicture(nameOf(call))}`)),
   'GET /covers/:file': open(call => cover(nameOf(call))),
   'GET /map': open(call => map(call.text('location'))),
   'GET /tiles/:file': open(call => tile(nameOf(call))),

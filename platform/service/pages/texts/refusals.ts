@@ -47,6 +47,7 @@ export const refusals: Record<string, [english: string, traditional: string]> = 
   缺少加密参数: ['The key is missing', '缺少加密參數'],
   '缺少加密参数 key': ['The key is missing', '缺少加密參數 key'],
   用户不存在: ['There is no such user', '使用者不存在'],
+  只能添加图片: ['Only pictures can be added', '只能新增圖片'],
   图片不存在: ['There is no such picture', '圖片不存在'],
   没有新版本: ['There is no newer version', '沒有新版本'],
   没有权限: ['You may not do this', '沒有權限'],

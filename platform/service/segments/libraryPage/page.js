@@ -73,17 +73,10 @@
       compositionend: find,
     })
 
-  const pictures = {
-    png: 'photo',
-    jpg: 'photo',
-    jpeg: 'photo',
-    gif: 'photo',
-    mp4: 'movie',
-    zip: 'file-zip',
-    pdf: 'file-type-pdf',
+  const pictureOf = ({ dataType, fileExt }) => {
+    const kind = dataType === 2 ? 'folder' : fileExt || 'file'
+    return h('img', { class: 'kind', src: `/static/kinds/${encodeURIComponent(kind)}.svg`, alt: '' })
   }
-  const iconOf = ({ dataType, fileExt = '' }) =>
-    dataType === 2 ? 'folder' : (pictures[fileExt.toLowerCase()] ?? 'file-text')
 
   const libraryRow = library =>
     h(
@@ -127,7 +120,7 @@
     return h(
       'div',
       { class: 'row opens' },
-      icon(iconOf(entry)),
+      pictureOf(entry),
       button(nameOf(entry), enter, { class: 'wide line' }),
       h('span', { class: 'note' }, about.join(' · ')),
       !isChoosing && link(t('下载'), () => tell({ type: 'FILE_DOWNLOAD', data: [item], navigation })),
@@ -193,9 +186,15 @@
       const { pathname } = new URL(source)
       return place(null, h('main', { class: 'picture' }, h('img', { src: pathname, alt: name })))
     }
-    const { text: content } = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
+    const { text: content, markup } = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
     // archives and the like are no reading matter
     if (content === undefined) return place(null, h('main', null, empty(t('该文件类型暂不支持在线预览'))))
+    if (markup && !isEditing) {
+      const sheet = h('article', { class: 'markdown' })
+      // made by the service, which takes the file's own markup for text
+      sheet.innerHTML = markup
+      return place(null, h('main', null, box(sheet)))
+    }
     if (/^xlsx?$/i.test(fileExt) && content && !isEditing) {
       const [columns, ...rows] = content
         .trimEnd()

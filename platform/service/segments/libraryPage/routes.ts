@@ -1,12 +1,14 @@
+import markdownLook from '../../../../packages/web/shared/markdown/markdown.css?raw'
 import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
-import { nameOf } from '../../library/entries'
+import { nameOf, splitName } from '../../library/entries'
 import { roles } from '../../library/rights'
 import { writeDocument } from '../../office/index'
 import { companyPage } from '../../pages/companyPage'
 import { translatorFor } from '../../pages/language'
 import { entryFor } from '../library/place'
+import { markdownOf } from './markdown'
 import code from './page.js?raw'
 import style from './page.css?raw'
 
@@ -28,12 +30,15 @@ function libraries(call: Call) {
 
 /** The web application of the document library. */
 export const pageRoutes: Routes = {
-  'GET /zul-wh/file/index.html': companyPage('文库', code, style),
+  'GET /zul-wh/file/index.html': companyPage('文库', code, markdownLook + style),
   'GET /zul-wh/file/libraries': libraries,
   'GET /zul-wh/file/text': call => {
     const { files, library } = call.backend
     const fid = call.text('fid')
-    return { text: files.textOf(library.entries.get(fid) ? entryFor(call, fid, roles.preview).file : fid) }
+    const entry = library.entries.get(fid) && entryFor(call, fid, roles.preview)
+    const text = files.textOf(entry ? entry.file : fid)
+    const { fileExt } = entry ?? splitName(files.describe(fid)?.name ?? '')
+    return { text, markup: markdownOf(fileExt, text) }
   },
   'POST /zul-wh/file/text': call => {
     const { files, library } = call.backend

@@ -5,21 +5,32 @@
     await ask(`${service}/${path}`, body)
     await refresh()
   }
+  /** The same post once more, after a failure: the service may have it already. */
+  let sent = {}
+  function keyOf(text, pictures) {
+    const said = JSON.stringify([
+      text,
+      pictures.map(({ name, size, lastModified }) => [name, size, lastModified]),
+    ])
+    if (sent.said !== said) sent = { said, key: `${Date.now()}` }
+    return sent.key
+  }
   const write = () =>
     openForm({
       title: t('发动态'),
       fields: [
-        {
-          name: 'text',
-          label: t('想说点什么？'),
-          kind: 'area',
-          required: true,
-          maxlength: 2000,
-          autofocus: true,
-        },
+        { name: 'text', label: t('想说点什么？'), kind: 'area', maxlength: 2000, autofocus: true },
+        { name: 'pictures', label: t('图片'), kind: picturesField },
       ],
       submitText: t('发布'),
-      submit: values => change('add', values)(),
+      async submit({ text, pictures }) {
+        const post = new FormData()
+        post.append('text', text)
+        post.append('key', keyOf(text, [...pictures]))
+        for (const file of pictures) post.append('picture', file)
+        await change('add', post)()
+        sent = {}
+      },
     })
   const answer = ({ id, author }) =>
     openForm({
@@ -31,9 +42,16 @@
       submitText: t('发布'),
       submit: values => change('comment', { id, ...values })(),
     })
+  const removeComment = (id, comment) =>
+    confirmed(
+      t('删除评论'),
+      t('确认要删除这条评论吗？'),
+      t('删除'),
+      change('removeComment', { id, comment: comment.id }),
+    )
 
   const card = me => post => {
-    const { id, author, text, ts, likes, comments } = post
+    const { id, author, text, pictures = [], ts, likes, comments } = post
     const isLiked = likes.some(one => one.id === me.id)
     const remove = () =>
       confirmed(t('删除动态'), t('确认要删除这条动态吗？'), t('删除'), change('remove', { id }))
@@ -49,7 +67,8 @@
           h('span', { class: 'note', style: 'display:block' }, moment(ts)),
         ),
       ),
-      h('p', { class: 'text' }, text),
+      text && h('p', { class: 'text' }, text),
+      pictures.length > 0 && pictureGrid(pictures),
       likes.length > 0 &&
         h(
           'p',
@@ -57,7 +76,13 @@
           t('{names}觉得很赞', { names: likes.map(({ name }) => name).join('、') }),
         ),
       ...comments.map(comment =>
-        h('p', { class: 'text comment' }, h('b', null, comment.author.name), `：${comment.text}`),
+        h(
+          'p',
+          { class: 'text comment' },
+          h('b', null, comment.author.name),
+          `：${comment.text}`,
+          comment.author.id === me.id && link(t('删除'), () => removeComment(id, comment)),
+        ),
       ),
       h(
         'div',

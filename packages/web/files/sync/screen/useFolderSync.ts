@@ -1,4 +1,4 @@
-import { computed, onActivated, onBeforeUnmount, shallowRef } from 'vue'
+import { computed, onActivated, onBeforeUnmount, onDeactivated, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { ServiceCode } from '#common/constants'
 import { type Fields, numberIn, textOf } from '#common/json'
@@ -24,6 +24,8 @@ export function useFolderSync(openList: () => OpenList | undefined) {
   const router = useRouter()
   const { roots, current, whenReady, hearWith, release } = holdFolderSync()
   const setting = shallowRef<SyncSetting>()
+  /** The setting that the library asked for: who gives it up goes back there. */
+  let asked: SyncSetting | undefined
 
   hearWith(openList)
   onBeforeUnmount(release)
@@ -35,7 +37,9 @@ export function useFolderSync(openList: () => OpenList | undefined) {
     await router.replace({ path: route.path })
     await whenReady()
     openFor(request)
+    asked = setting.value
   })
+  onDeactivated(() => (asked = undefined))
 
   function hasRoom() {
     const refusal = current().whyFull()
@@ -72,15 +76,26 @@ export function useFolderSync(openList: () => OpenList | undefined) {
     }
   }
 
+  const isAsked = () => asked !== undefined && setting.value === asked
+
+  async function closeSetting() {
+    const leadsBack = isAsked()
+    setting.value = undefined
+    if (leadsBack) await router.replace('/main/library')
+  }
+
   async function confirmSetting({ fileId, ...choice }: SyncResult) {
+    const leadsBack = isAsked()
     setting.value = undefined
     if (fileId) return current().edit(fileId, choice)
-    const asked = current()
-    const refusal = await asked.create(choice)
+    const engine = current()
+    const refusal = await engine.create(choice)
     if (!refusal) return
     Toast(refusal)
+    if (engine !== current() || setting.value) return
     // what was chosen is there for the next try
-    if (asked === current()) setting.value ??= choice
+    setting.value = choice
+    if (leadsBack) asked = choice
   }
 
   async function openLibraryView(fid: string) {
@@ -113,6 +128,7 @@ export function useFolderSync(openList: () => OpenList | undefined) {
 
     handleCreateSyncFolder: () => void (hasRoom() && (setting.value = {})),
     edit,
+    closeSetting,
     confirmSetting,
     openLibraryView,
     openFolder,
