@@ -103,3 +103,19 @@ it('leads to a new notice also from among those that were read', async () => {
   await openNotice(await zhang.window('notification.html'), '周五停用')
   await page.waitForSelector('article .title ::-p-text(电梯检修)')
 })
+
+it('leads from a notice to the page behind it', async () => {
+  const { page } = zhang
+  service.control.notice({
+    account: 'notify_app',
+    member: '1001',
+    category: 'news',
+    title: '流感疫苗',
+    content: '本周可以预约',
+    business: { serviceCode: 'health', webUrl: `${service.url}/static/apps/health` },
+  })
+  await zhang.press('工作通知')
+  await page.locator('[role=tab] ::-p-text(未读通知)').click()
+  await page.locator('article .title ::-p-text(流感疫苗)').click()
+  await page.browser().waitForTarget(target => target.url().endsWith('/static/apps/health'))
+})

@@ -45,6 +45,12 @@ const statusPush = {
   notify_alarm: 'notify_alarm_status_change',
 }
 
+/** The page behind a notice, and the application that sent it, stand beside what it is about. */
+function partsOf({ title, content, business }: Notice) {
+  const { webUrl, serviceCode = 'notice', ...about } = JSON.parse(business) as Record<string, unknown>
+  return { beside: { tenantId: 'xinghe2019', serviceCode, webUrl }, about: { title, content, ...about } }
+}
+
 /** What applications tell members. A new notice reaches their devices as a message of its account. */
 export class Notices {
   constructor(
@@ -121,8 +127,11 @@ export class Notices {
   }
 
   /** The record of the notification centre. */
-  record({ id, category, title, content, createdAt, readAt, business }: Notice) {
+  record(notice: Notice) {
+    const { id, category, title, content, createdAt, readAt } = notice
+    const { beside, about } = partsOf(notice)
     return {
+      ...beside,
       notifyId: id,
       appId: 'notice',
       catid: category,
@@ -131,9 +140,7 @@ export class Notices {
       ctime: createdAt,
       utime: readAt,
       status: readAt ? 'READ' : 'UNREAD',
-      tenantId: 'xinghe2019',
-      serviceCode: 'notice',
-      zeqData: { title, content, ...(JSON.parse(business) as object) },
+      zeqData: about,
     }
   }
 
@@ -155,15 +162,14 @@ export class Notices {
     }
   }
 
-  private body({ id, category, title, content, business }: Notice): string {
-    const zeqdata = { title, content, ...(JSON.parse(business) as object) }
+  private body(notice: Notice): string {
+    const { beside, about } = partsOf(notice)
     const extend = {
-      notifyId: id,
-      cateid: category,
-      tenantId: 'xinghe2019',
-      serviceCode: 'notice',
-      zeqdata: JSON.stringify(zeqdata),
+      ...beside,
+      notifyId: notice.id,
+      cateid: notice.category,
+      zeqdata: JSON.stringify(about),
     }
-    return JSON.stringify({ content, extend: JSON.stringify(extend) })
+    return JSON.stringify({ content: notice.content, extend: JSON.stringify(extend) })
   }
 }

@@ -101,7 +101,7 @@ export function seedWork(workItems: WorkItems, notices: Notices, url: string, no
       title: '年度体检开始预约',
       content: '在「应用」里打开健康体检，选择机构、日期和时段即可预约。',
       createdAt: now - 20 * hour,
-      business: { url: `${url}/static/apps/health` },
+      business: { serviceCode: 'health', webUrl: `${url}/static/apps/health` },
     })
   }
 }

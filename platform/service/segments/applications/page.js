@@ -1,13 +1,6 @@
 // An application of the company: something to read, to ask for, or to note.
 {
   const here = location.pathname
-  const states = {
-    open: [t('审批中'), ''],
-    agree: [t('已同意'), 'good'],
-    reject: [t('已退回'), 'bad'],
-    withdrawn: [t('已撤回'), ''],
-    ignored: [t('已忽略'), ''],
-  }
   const approvals = '/sorrel-ec-iform/sso/caslogin/BpmCenter/BpmCenter'
   const marks = { 上班: [t('上班'), t('上班打卡')], 下班: [t('下班'), t('下班打卡')] }
 
@@ -25,8 +18,7 @@
     const about = h('span', { class: 'wide text' }, marks[text]?.[0] ?? inOwnWords(text))
     const when = h('span', { class: 'note' }, moment(ts))
     if (!state) return h('div', { class: 'row' }, about, when)
-    const tag = h('span', { class: `tag ${states[state][1]}` }, states[state][0])
-    return h('a', { class: 'row', href: `${approvals}?todo=${id}` }, about, tag, when)
+    return h('a', { class: 'row', href: `${approvals}?todo=${id}` }, about, stateTag(state), when)
   }
 
   const add = async values => {

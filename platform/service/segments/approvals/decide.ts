@@ -28,7 +28,7 @@ export function decide(
     category: 'approvalResult',
     title: t(words[outcome], { title: titleIn(title, t) }),
     content: unmarked([people.get(member)?.name, opinion].filter(Boolean).join('：')),
-    business: { url: documentAddress(backend.url, id) },
+    business: { serviceCode: 'approval', webUrl: documentAddress(backend.url, id) },
   })
   return undefined
 }

@@ -1,16 +1,8 @@
 // Approvals: what waits for the member, what he has asked for, and the document behind each.
 {
   const service = '/sorrel-ec-iform/approvals'
-  const states = {
-    open: [t('审批中'), ''],
-    agree: [t('已同意'), 'good'],
-    reject: [t('已退回'), 'bad'],
-    withdrawn: [t('已撤回'), ''],
-    ignored: [t('已忽略'), ''],
-  }
   /** What a browser can show. It saves all others. */
   const isShown = name => /\.(png|jpe?g|gif|webp|pdf|txt)$/i.test(name)
-  const stateTag = state => h('span', { class: `tag ${states[state][1]}` }, states[state][0])
   const named = address.get('todo') ?? address.get('todoPrimaryId')
   if (named && !location.hash) location.replace(`#${encodeURIComponent(named)}`)
 
@@ -84,7 +76,7 @@
     })
     const choose = outcome => async () => {
       await ask(`${service}/decide`, { id, outcome, opinion: field.value.trim() })
-      say(`${title} · ${states[outcome][0]}`)
+      say(`${title} · ${requestStates[outcome][0]}`)
       // on to what follows in the list
       const next = waiting[waiting.findIndex(one => one.id === id) + 1]
       if (next) openWithin(next.id)
@@ -96,7 +88,7 @@
         await refresh()
       })
     const who = state === 'withdrawn' ? starter : handler
-    const decided = state !== 'open' && [`${who} · ${states[state][0]}`, finishedAt, opinion]
+    const decided = state !== 'open' && [`${who} · ${requestStates[state][0]}`, finishedAt, opinion]
     const steps = [[`${starter} · ${t('提交申请')}`, createdAt], decided || [`${handler} · ${t('审批中')}`]]
     return [
       openedBar(title, back, stateTag(state), mayWithdraw && button(t('撤回申请'), withdraw)),

@@ -1,5 +1,15 @@
 // Forms whose fields the service names, and those with which a member asks for something.
 {
+  /** What became of a request, and how it is marked. */
+  const requestStates = {
+    open: [t('审批中'), ''],
+    agree: [t('已同意'), 'good'],
+    reject: [t('已退回'), 'bad'],
+    withdrawn: [t('已撤回'), ''],
+    ignored: [t('已忽略'), ''],
+  }
+  const stateTag = state => h('span', { class: `tag ${requestStates[state][1]}` }, requestStates[state][0])
+
   /** Who books for a time of the day at night means the next one. */
   function firstValue({ kind, options }, at, fields) {
     const next = new Date(nextHour() * 1000)
@@ -42,5 +52,5 @@
       },
     })
 
-  Object.assign(globalThis, { askedFields, requestForm })
+  Object.assign(globalThis, { askedFields, requestForm, requestStates, stateTag })
 }
