@@ -77,6 +77,43 @@ it('gives a partner’s page neither files nor tokens, and says so', async () =>
   partner.close()
 })
 
+it('keeps a post and its pictures until the service has them', async () => {
+  await go('/main/workCircle')
+  const page = await hosted('/sorrel-ec-feed/', '发动态')
+  await page.locator('::-p-text(发动态)').click()
+  await page.locator('dialog textarea').fill('沙龙现场')
+  await page.evaluate(() => {
+    const drawing = (width: number) => `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="9"/>`
+    const give = (event: string, ...files: [name: string, content: string][]) => {
+      const data = new DataTransfer()
+      for (const [name, content] of files)
+        data.items.add(new File([content], name, { type: 'image/svg+xml' }))
+      const given = { bubbles: true, cancelable: true, clipboardData: data, dataTransfer: data }
+      const Kind = event === 'paste' ? ClipboardEvent : DragEvent
+      document.querySelector('dialog textarea')!.dispatchEvent(new Kind(event, given))
+    }
+    give('paste', ['1.svg', drawing(1)], ['计划.svg', '# 计划'])
+    give('drop', ['2.svg', drawing(2)], ['3.svg', drawing(3)])
+    // a file dialog that was closed without a choice
+    document.querySelector('[type=file]')!.dispatchEvent(new Event('cancel', { bubbles: true }))
+  })
+  await page.waitForSelector('::-p-text(“计划.svg”不是可以显示的图片)')
+  await page.locator('[aria-label="移除2.svg"]').click()
+
+  const path = '/sorrel-ec-feed/posts/add'
+  service.control.addRule({ method: 'POST', path, status: 503, times: 1, worksFirst: true })
+  await page.locator('dialog ::-p-text(发布)').click()
+  await page.waitForSelector('.fault ::-p-text(网络异常)')
+  await page.locator('dialog ::-p-text(发布)').click()
+  await page.waitForSelector('dialog', { hidden: true })
+  expect(await page.$$eval('.grid', grids => grids.map(grid => grid.children.length))).toEqual([2])
+
+  await page.locator('.grid button:last-child').click()
+  await page.waitForFunction(() => document.querySelector<HTMLImageElement>('dialog img')?.naturalWidth === 3)
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('dialog', { hidden: true })
+})
+
 it('shows the service’s pages signed on, and keeps them while the user is elsewhere', async () => {
   await press('工作台')
   const workbench = await hosted('/?from=PCClient')
