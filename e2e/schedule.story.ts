@@ -140,3 +140,42 @@ it('keeps what was typed for a new appointment, at the time that was pressed las
   friday.setDate(friday.getDate() + 3)
   expect(await typed()).toEqual(['夜班交接', friday.toISOString().slice(0, 10), '05:00'])
 })
+
+it('closes by Escape what the workbench has opened', async () => {
+  const startTime = Math.floor(Date.now() / 1000)
+  await li.request('POST', `${pages}/save`, {
+    title: '临时碰头',
+    members: [1001],
+    startTime,
+    endTime: startTime + 1800,
+  })
+  await zhang.page.evaluate(() => void (location.hash = '/main/webSide'))
+  const workbench = await until('the workbench', async () => {
+    const targets = zhang.page.browser().targets()
+    return targets.find(found => found.url().includes('from=PCClient'))?.asPage()
+  })
+  await workbench.locator('::-p-text(临时碰头)').click()
+  await expect.poll(front).toEqual(['临时碰头'])
+  const page = await calendar()
+  // keys go where the focus is
+  await page.waitForFunction(() => document.hasFocus())
+  await page.keyboard.press('Escape')
+  await expect.poll(front).toEqual([])
+})
+
+it('shows a month, whose days open by a press and begin an appointment by two', async () => {
+  const page = await calendar()
+  await page.locator('#view-month').click()
+  await page.locator('.today .more, .today .entry').wait()
+  const tenth = async (count: number) => (await page.$$('.cell:not(.other) > .number'))[9]!.click({ count })
+  await tenth(2)
+  await expect.poll(front).toEqual(['新建日程'])
+  expect(await page.$eval('dialog [name=date]', field => (field as HTMLInputElement).value)).toMatch(/-10$/)
+  await page.keyboard.press('Escape')
+  await tenth(1)
+  await page.waitForFunction(() => document.querySelectorAll('.day').length === 1)
+  expect(await page.$eval('h1', title => title.textContent)).toContain('月10日')
+  // a day that was opened is no choice for the next visit
+  await page.evaluate(() => location.reload())
+  await page.waitForSelector('.cell')
+})

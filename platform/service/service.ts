@@ -124,7 +124,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const isNew = seedCompany(database, messaging, { now: now(), url, conversations, samples })
   if (isNew && conversations) {
     seedWork(workItems, notices, url, now())
-    seedAppointments(appointments, records, now())
+    seedAppointments(appointments, records, messenger.groups, now())
     seedTasks(records, now())
   }
   const handlers = packetHandlers(database, messaging)

@@ -31,7 +31,11 @@ async function open(query: Record<string, unknown> = {}) {
     props: ['src'],
     emits: ['message'],
     setup(_: object, { expose }: { expose: (operations: object) => void }) {
-      expose({ postMessage: (record: never) => posted.push(record), loadURL: () => {} })
+      expose({
+        postMessage: (record: never) => posted.push(record),
+        loadURL: () => {},
+        getWebview: () => undefined,
+      })
       return () => null
     },
   }

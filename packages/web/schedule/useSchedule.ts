@@ -8,7 +8,7 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import { getImageTextPlainText } from '#im/client'
-import { pageQuery, useBusEvents, useTenantStore } from '#web/base'
+import { isInField, pageQuery, useBusEvents, useTenantStore } from '#web/base'
 import { invitedFrom } from '#web/shared/invitedFrom'
 import { getSchedulePageUrl, resolveOfflineApp } from '#web/shared/offline-apps/resolveOfflineApp'
 import type WebContainer from '#web/shared/web-container/WebContainer.vue'
@@ -62,6 +62,12 @@ export function useSchedule(host: Ref<InstanceType<typeof WebContainer> | null>)
 
   const post = (payload: Fields) => void host.value?.postMessage(payload)
 
+  /** What opens in the calendar hears the keys, Escape among them. */
+  function ask(payload: Fields) {
+    post(payload)
+    void nextTick(() => isInField() || host.value?.getWebview()?.focus())
+  }
+
   function clearStored() {
     if (isFilled(tenant.scheduleData)) tenant.setScheduleData({})
   }
@@ -78,7 +84,7 @@ export function useSchedule(host: Ref<InstanceType<typeof WebContainer> | null>)
       return logger.info({ message: '日程 H5 未就绪，缓存待打开的日程数据', extra: { payload } })
     }
     logger.info({ message: '向日程 H5 投递数据', extra: { payload } })
-    post(payload)
+    ask(payload)
     pendingSchedulePayload = undefined
     if (clearStore) clearStored()
   }
@@ -88,7 +94,7 @@ export function useSchedule(host: Ref<InstanceType<typeof WebContainer> | null>)
     attempt('创建日程', async () => deliver(await newScheduleFor(textOf(groupId))))
 
   function carryOut({ scheduleParam, isBuildSchedule, isShowCreate, groupId, message }: Fields) {
-    if (isSet(isShowCreate)) post({ type: 'showFullCreate', txt: textOfMessage(message) })
+    if (isSet(isShowCreate)) ask({ type: 'showFullCreate', txt: textOfMessage(message) })
     if (isSet(isBuildSchedule)) return void buildSchedule(groupId)
     const param = readFields(scheduleParam)
     deliver(param.type === 'edit' ? { type: 'EDIT_SCHEDULE', id: param.id } : targetOf(param))

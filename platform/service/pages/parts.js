@@ -48,6 +48,16 @@
         answers[data.type](data)
     })
 
+  /** Escape is for the dialog in which the page stands, unless something is open on the page, or was written there. */
+  function onEscape(act) {
+    let isWritten = false
+    addEventListener('input', () => (isWritten = true))
+    addEventListener('keydown', ({ key, isComposing }) => {
+      const isOwn = isComposing || isWritten || document.querySelector('dialog[open], :popover-open')
+      if (key === 'Escape' && !isOwn) act()
+    })
+  }
+
   function say(text) {
     document.querySelector('.said')?.remove()
     const note = h('p', { class: 'said', role: 'status' }, text)
@@ -188,10 +198,10 @@
     let isOwed = false
     function refresh(isAsked = true) {
       isOwed ||= isAsked
-      running = redraw(++newest)
+      running = redraw(++newest, isAsked)
       return running
     }
-    async function redraw(own) {
+    async function redraw(own, isAsked) {
       try {
         const data = await load()
         const state = JSON.stringify(data)
@@ -204,7 +214,7 @@
       } catch (error) {
         // what is there stays until something newer comes
         if (own !== newest) return running
-        if (known) return
+        if (known) return void (isAsked && say(error.message))
         place([
           h('main', null, h('p', { class: 'empty' }, `${error.message} `, link(t('重新加载'), refresh))),
         ])
@@ -436,6 +446,7 @@
     ask,
     tell,
     hear,
+    onEscape,
     say,
     button,
     mainButton,

@@ -14,7 +14,8 @@ CREATE TABLE IF NOT EXISTS appointment (
   weekly INTEGER NOT NULL,
   meetingCode TEXT NOT NULL,
   members TEXT NOT NULL,
-  tenant TEXT NOT NULL
+  tenant TEXT NOT NULL,
+  groupId INTEGER NOT NULL
 );
 `
 
@@ -35,6 +36,8 @@ export interface Appointment {
   members: number[]
   /** The company in which it was arranged. */
   tenant: string
+  /** The number of the group in whose calendar it was made; 0 without one. */
+  groupId: number
 }
 
 export type NewAppointment = Pick<Appointment, 'creator' | 'title' | 'startTime' | 'endTime'> &
@@ -56,6 +59,10 @@ const read = (row: Row): Appointment => ({
 })
 
 const day = 86_400
+
+/** As calendars list them. */
+export const byTime = (one: Appointment, other: Appointment): number =>
+  one.startTime - other.startTime || Number(one.id) - Number(other.id)
 
 /** The same time of day some weeks later, whatever the clocks have done meanwhile. */
 function weeksLater(seconds: number, weeks: number): number {
@@ -93,7 +100,15 @@ export class Appointments {
       )
       .all(member, member)
       .flatMap(row => occurrences(read(row), from, to))
-      .sort((one, other) => one.startTime - other.startTime || Number(one.id) - Number(other.id))
+      .sort(byTime)
+  }
+
+  /** Those made in the calendar of a group. */
+  ofGroup(groupId: number, from: number, to: number): Appointment[] {
+    return this.database
+      .prepare<[number], Row>('SELECT * FROM appointment WHERE groupId = ?')
+      .all(groupId)
+      .flatMap(row => occurrences(read(row), from, to))
   }
 
   /** The one whose video meeting has that number. */
@@ -122,15 +137,17 @@ export class Appointments {
       meetingCode: '',
       members: [],
       tenant: ownTenant,
+      groupId: 0,
       ...given,
     }
     const { id = null, allDay, weekly, members } = appointment
     const { lastInsertRowid } = this.database
       .prepare(
         `INSERT OR REPLACE INTO appointment
-          (id, creator, title, place, notes, startTime, endTime, allDay, weekly, meetingCode, members, tenant)
+          (id, creator, title, place, notes, startTime, endTime, allDay, weekly, meetingCode, members, tenant,
+          groupId)
          VALUES (@id, @creator, @title, @place, @notes,
-         @startTime, @endTime, @allDay, @weekly, @meetingCode, @members, @tenant)`,
+         @startTime, @endTime, @allDay, @weekly, @meetingCode, @members, @tenant, @groupId)`,
       )
       .run({
         ...appointment,

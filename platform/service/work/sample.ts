@@ -1,5 +1,6 @@
 import { dated } from '../company/sheets/read'
 import { ownTenant } from '../company/tenantOf'
+import type { Groups } from '../im/groups'
 import type { Records } from '../personal/records'
 import type { Appointment, Appointments } from './appointments'
 import type { Notices } from './notices'
@@ -129,16 +130,29 @@ const appointments: [string, number, number, number, number, number[], object?][
 ]
 
 /** What they have arranged: meetings of this week, and those that are held each week. */
-export function seedAppointments(calendar: Appointments, records: Records, now: number): void {
+export function seedAppointments(
+  calendar: Appointments,
+  records: Records,
+  groups: Pick<Groups, 'of'>,
+  now: number,
+): void {
   const today = new Date(now)
   const at = (days: number, hours: number) =>
     new Date(today.getFullYear(), today.getMonth(), today.getDate() + days, 0, hours * 60).getTime() / 1000
   const accept = ({ id, members }: Appointment) =>
     members.forEach(member => void records.add(member, 'invitation', { sid: id, pending: 1 }))
   const monday = -((today.getDay() + 6) % 7) - 14
+  const groupId = groups.of('2004').find(({ name }) => name === '产品研发部')?.gid
   for (const days of [0, 1, 2, 3, 4]) {
     const [startTime, endTime] = [at(monday + days, 9.5), at(monday + days, 9.75)]
-    const standUp = { title: '产品研发部晨会', creator: 2004, members: team, weekly: true, place: '工位旁' }
+    const standUp = {
+      title: '产品研发部晨会',
+      creator: 2004,
+      members: team,
+      weekly: true,
+      place: '工位旁',
+      groupId,
+    }
     accept(calendar.store({ ...standUp, startTime, endTime }))
   }
   for (const [title, days, hour, length, creator, members, more] of appointments) {

@@ -1,6 +1,7 @@
 // When somebody is busy today, and the way to an appointment with him.
 {
   const add = `${location.origin}${service}/add.html`
+  const close = () => tell({ type: 'close' })
   function draw(who, list) {
     const { userName: name, avatar: photo } = who
     const rows = list.map(({ startTime, endTime, allDay }) =>
@@ -17,6 +18,7 @@
         mainButton(t('新建日程'), () =>
           tell({ type: 'PCTXLAddSchedule', data: { url: add, people: [who] } }),
         ),
+        iconButton('x', t('关闭'), close),
       ),
       h(
         'main',
@@ -34,5 +36,6 @@
       )
     },
   })
+  onEscape(close)
   tell({ type: 'onLoad' })
 }

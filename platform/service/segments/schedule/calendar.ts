@@ -4,8 +4,8 @@ import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
 import type { Appointment } from '../../work/appointments'
-import { groupOf } from '../link/groupOf'
 import { answerOf } from './answers'
+import { appointmentsOfGroup, groupIn, isInGroup, peopleOf } from './groupCalendar'
 import { invite, refreshCalendars } from './invitations'
 
 const numbersIn = (call: Call, name: string) => call.texts(name).map(Number).filter(Number.isSafeInteger)
@@ -19,21 +19,23 @@ function veiled(call: Call, appointment: Appointment) {
 /** With everybody's name and answer, as it stands for the one who asks. */
 function describe({ backend, member }: Call, appointment: Appointment) {
   const { id, creator, members } = appointment
-  const person = (one: number) => {
+  const people = [creator, ...members].map(one => {
     const { name = '', photo = '' } = backend.people.get(one) ?? {}
     return { id: one, name, photo, answer: one === creator ? 1 : answerOf(backend, one, id) }
-  }
+  })
   return {
     ...appointment,
     isOwn: creator === member,
-    answer: person(member).answer,
-    people: [creator, ...members].map(person),
+    /** None where he is not invited, and sees it in the calendar of a group. */
+    answer: people.find(one => one.id === member)?.answer,
+    people,
   }
 }
 
 function find(call: Call) {
   const found = call.backend.appointments.get(call.text('id'))
-  const isThere = found && [found.creator, ...found.members].includes(call.member)
+  const isThere =
+    found && ([found.creator, ...found.members].includes(call.member) || isInGroup(call, found.groupId))
   if (!isThere) throw new Refusal(404, '该日程不存在或已取消')
   return found
 }
@@ -57,6 +59,7 @@ function save(call: Call) {
   const members = [...new Set(numbersIn(call, 'members'))].filter(id => id !== member && people.get(id))
   const stored = appointments.store({
     tenant: tenantOf(call),
+    groupId: !known && call.text('groupId') ? groupIn(call).gid : 0,
     ...known,
     creator: member,
     title,
@@ -78,29 +81,20 @@ function save(call: Call) {
   return { id: stored.id }
 }
 
-/** Of a group to which the one who asks belongs. */
-function groupMembers(call: Call): number[] {
-  const { groupActions, messenger } = call.backend
-  const { id } = groupOf(call)
-  groupActions.require(id, String(call.member))
-  return messenger.groups.memberIds(id).map(Number)
-}
-
 /** What the calendar's own pages ask for. */
 export const calendarRoutes: Routes = {
   'GET /zul-wh/schedule/appointments': call => {
-    const among = call.text('groupId') ? groupMembers(call) : undefined
+    const [from, to] = [Number(call.text('from')), Number(call.text('to'))]
+    if (call.text('groupId')) return appointmentsOfGroup(call, from, to).map(found => describe(call, found))
     const tenant = tenantOf(call)
     return call.backend.appointments
-      .between(call.member, Number(call.text('from')), Number(call.text('to')))
-      .filter(({ creator, members }) => !among || [creator, ...members].every(id => among.includes(id)))
-      .map(found => (among || found.tenant === tenant ? describe : veiled)(call, found))
+      .between(call.member, from, to)
+      .map(found => (found.tenant === tenant ? describe : veiled)(call, found))
   },
   'GET /zul-wh/schedule/group': call =>
-    groupMembers(call).flatMap(id => {
-      const name = call.backend.people.get(id)?.name
-      return name && id !== call.member ? [{ id, name }] : []
-    }),
+    peopleOf(call, groupIn(call))
+      .filter(({ id }) => id !== call.member)
+      .map(({ id, name }) => ({ id, name })),
   'GET /zul-wh/schedule/appointment': call => describe(call, find(call)),
   'POST /zul-wh/schedule/save': save,
   'POST /zul-wh/schedule/cancel': call => {

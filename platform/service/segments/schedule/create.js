@@ -1,5 +1,6 @@
 // A new appointment, in a dialog of the client, which says what is known of it, or in a page of its own.
 {
+  const cancel = () => (isInClient ? tell({ type: 'closeTXLAdd' }) : close())
   const draw = ({ members, txt, title, ...known } = {}) => {
     const meetingCode = location.pathname.includes('Meeting')
     const values = { meetingCode, ...known, title: txt ?? title, people: invitedOf(members ?? known.people) }
@@ -8,7 +9,7 @@
     const element = form({
       fields,
       before,
-      cancel: () => (isInClient ? tell({ type: 'closeTXLAdd' }) : close()),
+      cancel,
       async submit(given) {
         const { id } = await saveAppointment(given)
         tell({ type: 'createScheduleSuccess', data: { id } })
@@ -50,5 +51,6 @@
 
   hear({ PCTXLAddSchedule: ({ data }) => draw(data) })
   draw()
+  onEscape(cancel)
   tell({ type: 'onLoad' })
 }

@@ -6,7 +6,11 @@ import busy from './busy.js?raw'
 import { calendarRoutes } from './calendar'
 import create from './create.js?raw'
 import widget from './day.js?raw'
+import detail from './detail.js?raw'
+import entry from './entry.js?raw'
 import form from './form.js?raw'
+import hours from './hours.js?raw'
+import month from './month.js?raw'
 import page from './page.js?raw'
 import style from './page.css?raw'
 
@@ -74,7 +78,11 @@ const requests: Routes = {
 }
 
 const pages: Routes = {
-  'GET /zul-wh/schedule/index.html': companyPage('日程', form + page, style),
+  'GET /zul-wh/schedule/index.html': companyPage(
+    '日程',
+    [form, entry, hours, month, detail, page].join(''),
+    style,
+  ),
   'GET /zul-wh/schedule/add.html': companyPage('新建日程', form + create),
   'GET /zul-wh/schedule/busy.html': companyPage('日程忙闲', form + busy),
   'GET /zul-wh/schedule/widgets-day': companyPage('今日日程', form + widget),

@@ -64,3 +64,38 @@ test('a weekly one comes again, and never before its first time', async () => {
     ['周会'],
   ])
 })
+
+test('the calendar of a group shows what is the group’s, and nothing that one or two have arranged', async () => {
+  const group = service.control.createGroup({
+    name: '小组',
+    owner: 1001,
+    members: [2001, 2002, 2003],
+  })
+  const gid = group.id.slice(1)
+  const times = { startTime: at(30, 14), endTime: at(30, 15) }
+  const make = (title: string, members: number[], more = {}) =>
+    save(1001, { title, members, ...times, ...more })
+  await make('体检', [])
+  await make('面谈', [2001])
+  await make('三人会', [2001, 2002, 3001])
+  const { data } = await make('值班', [2001], { groupId: gid })
+  const shown = async (member: number) => {
+    const path = `/zul-wh/schedule/appointments?from=${at(30, 0)}&to=${at(31, 0)}&groupId=${gid}`
+    const { code, data: found } = await ask(member, path)
+    return code ? code : (found as { title: string; answer?: number }[]).map(one => [one.title, one.answer])
+  }
+  expect(await shown(2001)).toEqual([
+    ['三人会', 0],
+    ['值班', 0],
+  ])
+  // the others see what is planned in their group, and are not asked to answer
+  expect(await shown(2003)).toEqual([['值班', undefined]])
+  expect(await shown(3001)).not.toBeInstanceOf(Array)
+
+  const { id } = data as { id: string }
+  const open = async (member: number) => (await ask(member, `/zul-wh/schedule/appointment?id=${id}`)).code
+  expect([await open(2003), await open(3001)]).toEqual([0, 404])
+  // changed from elsewhere, it stays the group's
+  await make('值日', [2001], { id })
+  expect(await shown(2003)).toEqual([['值日', undefined]])
+})

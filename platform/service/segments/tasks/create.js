@@ -32,6 +32,7 @@
     })
     return h('main', { class: 'plain' }, element)
   }
+  onEscape(close)
   void ask(`${tasks}/source?key=${encodeURIComponent(address.get('key') ?? '')}`)
     .catch(() => ({ lines: [], from: '' }))
     .then(source => document.body.prepend(draw(source)))
