@@ -44,6 +44,27 @@ it.each([
   expect([isSigned(url), url.includes('t=home'), url.includes('ignored')]).toEqual([signsOn, true, false])
 })
 
+it('gives an application of the centre one tab in each company, and its other pages new ones', async () => {
+  const appParams = {
+    isObtainedAppDetail: true,
+    app: { pcUrl: 'https://apps.example/', appType: 2 },
+  }
+  const tabs = []
+  for (const [moduleType, tenantId, serviceCode] of [
+    [4, 'home', 'a'],
+    [4, 'home', 'a'],
+    [4, 'home', 'b'],
+    [4, 'partner', 'a'],
+    [6, 'home', 'a'],
+  ] as const) {
+    await launchApp({ moduleType, tenantId, serviceCode, appParams })
+    tabs.push(opened.mock.lastCall?.[0].uuid)
+  }
+  expect(tabs[0]).toBe(tabs[1])
+  expect(new Set(tabs.slice(1, 4)).size).toBe(3)
+  expect(tabs[4]).toBeUndefined()
+})
+
 it('gives the user’s tokens to no host that a message names', async () => {
   details = app({ pcOpenType: '2' })
   const url = 'https://evil.test/?apps.example&token=${accessToken}&m=${memberid}'
