@@ -8,6 +8,7 @@ import { open } from '../work/workItems'
 import { titleIn } from '../work/titles'
 import type { Assistant } from './assistants'
 import { agendaOf, timeOf } from './calendar'
+import { colleaguesFor, teamIn } from './colleagues'
 import { annualLeaveOf } from './ownWork'
 import { type Question, type Skill, listed } from './question'
 
@@ -54,11 +55,10 @@ function leave(question: Question): string {
   return `You have ${yearly} days of annual leave this year. ${taken} are taken, ${asked} await approval, and ${left} are left.`
 }
 
-const colleagues: Skill = ({ company, member, text }) => {
-  const all = company.people.colleaguesOf(member)
-  const found = all.find(({ name }) => text.includes(name))
+const colleagues: Skill = question => {
+  const found = colleaguesFor(question).find(({ name }) => question.text.includes(name))
   if (found) return `${found.name}, ${found.departmentName}: phone ${found.mobile}, email ${found.email}`
-  const team = all.filter(({ departmentName }) => text.includes(departmentName))
+  const team = teamIn(question)
   return team.length
     ? `${team.length} people work in ${team[0]!.departmentName}: ${team.map(({ name }) => name).join(', ')}`
     : undefined

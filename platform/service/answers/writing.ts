@@ -1,4 +1,5 @@
 import { agendaOf } from './calendar'
+import { colleaguesFor } from './colleagues'
 import { type Question, type Skill, listed } from './question'
 
 const command =
@@ -14,8 +15,10 @@ const topicOf = (text: string, kind: RegExp) =>
 
 const dateOf = (now: number) => new Intl.DateTimeFormat('zh-CN', { dateStyle: 'long' }).format(now)
 
-function signature({ company, member }: Question): string {
-  const { name = '', departmentName = '' } = company.people.get(member) ?? {}
+function signature(question: Question): string {
+  const { company, member } = question
+  const own = colleaguesFor(question).find(({ id }) => id === member)
+  const { name = '', departmentName = '' } = own ?? {}
   return `${departmentName} ${name}\n${dateOf(company.now())}`
 }
 

@@ -35,6 +35,22 @@ export const units: OrganisationUnit[] = [
   { id: 103, name: '用户增长专项组', parent: 1, staff: [1001, 2005, 2007], isPartTime: true },
 ]
 
+/** Those of the partner's company, which is small. */
+export const partnerUnits: OrganisationUnit[] = [
+  { id: 201, name: '联合实验室', parent: topLevel, heads: [2004] },
+  { id: 202, name: '项目孵化部', parent: topLevel, heads: [3001] },
+  { id: 203, name: '综合财务部', parent: topLevel, heads: [4004] },
+]
+
+/** What its members do there, by their ids: department and title. */
+export const partnerPosts: Record<number, [department: number, title: string]> = {
+  1001: [201, '产品顾问'],
+  2004: [201, '实验室主任'],
+  3001: [202, '孵化项目负责人'],
+  3002: [202, '活动负责人'],
+  4004: [203, '财务负责人'],
+}
+
 /** Partners who have accounts of the company. The first manages them. */
 export const outsiders = {
   managers: [1001],

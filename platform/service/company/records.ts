@@ -38,7 +38,8 @@ export type Issue = [
   type: string,
   status: string,
   reporter: string,
-  assignee?: string,
+  assignee?: string | null,
+  description?: string,
 ]
 
 /** What a company decides for all its members, by kind. */

@@ -13,7 +13,8 @@ const resourceRoutes: Routes = {
 export const ownAssistant = (call: Call) => ({
   id: 'copilot-daily',
   name: 'Nimbo',
-  avatar: `${call.backend.url}/static/icons/calendar-event.svg`,
+  // as beside its answers
+  avatar: `${call.backend.url}/static/accounts/robot.svg`,
 })
 
 const greeting = `# 1 09:00

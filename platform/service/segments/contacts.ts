@@ -1,4 +1,6 @@
 import type { Member } from '../account/people'
+import { memberIn, metIn } from '../company/posts'
+import { ownTenant } from '../company/tenantOf'
 import type { Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
 import { ownAssistant } from './assistants'
@@ -11,13 +13,14 @@ const matches = (member: Member, keyword: string) =>
 
 /** A member whom a search has found, with the company and department where he works. */
 function found(call: Call, member: Member) {
-  const [space] = call.backend.people.spacesOf(member.id)
+  const space = metIn(call, member.id)
+  const known = memberIn(space?.tenant ?? ownTenant, member)
   return {
-    ...person(member),
+    ...person(known),
     orgName: space?.name,
     qzName: space?.shortName,
     ytenantId: space?.tenant,
-    deptId: member.department,
+    deptId: known.department,
     isFriend: call.backend.friendships.areFriends(String(call.member), String(member.id)),
   }
 }

@@ -2,7 +2,8 @@ import { isTenantAssistant, staffIdOf } from '#common/ids'
 import { fieldCipher } from '../account/keys'
 import type { Member } from '../account/people'
 import { assistantId } from '../company/conversations'
-import { units } from '../company/organisation'
+import { memberIn, membersIn, metIn, unitsOf } from '../company/posts'
+import { ownTenant } from '../company/tenantOf'
 import type { Call } from '../http/call'
 import { Refusal, json } from '../http/reply'
 import type { Routes } from '../http/routes'
@@ -18,17 +19,21 @@ function sealed(call: Call, data: object) {
   return fieldCipher(call.backend.keys.contacts, header).encrypt(JSON.stringify(data))
 }
 
-const headOfCompany = 4001
 const women = [2005, 2007, 3001, 3003, 3005, 3007, 4002, 4004, 4006]
 
+const headOfCompany = (tenant: string) => (tenant === ownTenant ? 4001 : 3001)
+
 /** The head of the department; above the heads stands that of the company. */
-function superiorOf({ id, department }: Member): number | undefined {
-  const head = units.find(unit => unit.id === department)?.heads?.[0]
-  if (id === headOfCompany) return undefined
-  return head === undefined || head === id ? headOfCompany : head
+function superiorOf(tenant: string, { id, department }: Member): number | undefined {
+  const head = unitsOf(tenant).find(unit => unit.id === department)?.heads?.[0]
+  if (id === headOfCompany(tenant)) return undefined
+  return head === undefined || head === id ? headOfCompany(tenant) : head
 }
-const subordinatesOf = (call: Call, id: number) =>
-  call.backend.people.colleaguesOf(call.member).filter(member => superiorOf(member) === id)
+const companyOf = (call: Call, { id }: Member) => metIn(call, id)?.tenant ?? ownTenant
+function subordinatesOf(call: Call, member: Member) {
+  const tenant = companyOf(call, member)
+  return membersIn(call.backend.people, tenant).filter(one => superiorOf(tenant, one) === member.id)
+}
 
 interface Agent {
   staffId: string
@@ -78,7 +83,7 @@ const agentIn = (call: Call) =>
 function named(call: Call): Member {
   const member = call.backend.people.colleaguesOf(call.member).find(({ id }) => String(id) === idIn(call))
   if (!member) throw new Refusal(404, '用户不存在')
-  return member
+  return memberIn(companyOf(call, member), member)
 }
 
 const masked = (mobile: string) => `${mobile.slice(0, 3)}****${mobile.slice(-4)}`
@@ -86,9 +91,12 @@ const masked = (mobile: string) => `${mobile.slice(0, 3)}****${mobile.slice(-4)}
 /** What a card says of somebody. */
 export function informationOf(call: Call, member: Member) {
   const t = translatorFor(call)
-  const superior = call.backend.people.get(superiorOf(member) ?? '')
-  const staff = subordinatesOf(call, member.id).length
-  const posts = units.filter(({ isPartTime, staff: there = [] }) => isPartTime && there.includes(member.id))
+  const tenant = companyOf(call, member)
+  const superior = call.backend.people.get(superiorOf(tenant, member) ?? '')
+  const staff = subordinatesOf(call, member).length
+  const posts = unitsOf(tenant).filter(
+    ({ isPartTime, staff: there = [] }) => isPartTime && there.includes(member.id),
+  )
   const department = { id: member.department, name: member.departmentName, canClick: true }
   return [
     { name: 'main_dept_name', title: t('部门'), value: department },
@@ -192,7 +200,7 @@ export const nameCardRoutes: Routes = {
     pcUrl: `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/busy.html`,
   }),
   'GET /contacts/user/pc/listByVltUserId': call =>
-    personPage(call, subordinatesOf(call, named(call).id).map(person)),
+    personPage(call, subordinatesOf(call, named(call)).map(person)),
   'POST /contacts/pc/ipauser/getSubIpaStaff': call => {
     const isSub = ({ staffId, name }: Agent) => staffId !== leader && name.includes(call.text('keyWord'))
     const found = call.text('digitalCode') === leader ? agentsOf(call).filter(isSub) : []

@@ -1,27 +1,26 @@
 import type { Member } from '../account/people'
-import { isOutsider, outsiders, topLevel, type OrganisationUnit, units } from '../company/organisation'
-import { spaces } from '../company/people'
+import { isOutsider, outsiders, topLevel, type OrganisationUnit } from '../company/organisation'
+import { memberIn, membersIn, unitsOf } from '../company/posts'
+import { ownTenant, tenantOf } from '../company/tenantOf'
 import type { Call } from '../http/call'
 import type { Routes } from '../http/routes'
 import { person, personPage } from './colleagues'
 
-const unitOf = (id: number) => units.find(unit => unit.id === id)
+const unitIn = (units: OrganisationUnit[], id: number) => units.find(unit => unit.id === id)
 
-/** The space of the request's tenant. The first alone is built in departments. */
+/** The company for which the member asks: who belongs to it, and its departments. */
 function asked(call: Call) {
   const { people } = call.backend
-  const own = people.spacesOf(call.member)
-  const tenant = call.received.headers.tenantid
-  const space = own.find(candidate => candidate.tenant === tenant) ?? own[0]
-  const members = people.all().filter(({ id }) => people.spacesOf(id).some(entry => entry.id === space?.id))
-  return { space, members, hasUnits: space?.id === spaces[0]?.id }
+  const tenant = tenantOf(call)
+  const space = people.spacesOf(call.member).find(own => own.tenant === tenant)
+  return { space, members: membersIn(people, tenant), units: unitsOf(tenant) }
 }
 
 const worksIn = ({ id, staff = [] }: OrganisationUnit, member: Member) =>
   member.department === id || staff.includes(member.id)
 
 /** With all that lies below it. */
-function countOf(unit: OrganisationUnit, members: Member[]): number {
+function countOf(units: OrganisationUnit[], unit: OrganisationUnit, members: Member[]): number {
   const below = (id: number): OrganisationUnit[] =>
     units.filter(({ parent }) => parent === id).flatMap(child => [child, ...below(child.id)])
   const whole = [unit, ...below(unit.id)]
@@ -29,24 +28,33 @@ function countOf(unit: OrganisationUnit, members: Member[]): number {
 }
 
 /** From the company down to the department. */
-function pathTo(unit: OrganisationUnit | undefined, company: string): { deptId: number; deptName: string }[] {
+function pathTo(
+  units: OrganisationUnit[],
+  unit: OrganisationUnit | undefined,
+  company: string,
+): { deptId: number; deptName: string }[] {
   if (!unit) return [{ deptId: topLevel, deptName: company }]
-  return [...pathTo(unitOf(unit.parent), company), { deptId: unit.id, deptName: unit.name }]
+  const above = pathTo(units, unitIn(units, unit.parent), company)
+  return [...above, { deptId: unit.id, deptName: unit.name }]
 }
 
-/** The names of the departments in which a member works, the outermost first. */
-export const departmentsOf = ({ department }: Member): string[] =>
-  pathTo(unitOf(department), '')
-    .slice(1)
-    .map(({ deptName }) => deptName)
+/** The names of the departments in which a member works for the company, the outermost first. */
+export function departmentsOf(tenant: string, member: Member): string[] {
+  const units = unitsOf(tenant)
+  const path = pathTo(units, unitIn(units, memberIn(tenant, member).department), '')
+  return path.slice(1).map(({ deptName }) => deptName)
+}
 
 /** The department of the member's own post, and those in which he has another. */
-const ownUnits = (member: Member | undefined) =>
-  member
+function ownUnits(call: Call) {
+  const { members, units } = asked(call)
+  const member = members.find(({ id }) => id === call.member)
+  return member
     ? units
         .filter(unit => unit.id === member.department || (unit.isPartTime && worksIn(unit, member)))
         .map(unit => ({ ...unit, isMain: Number(unit.id === member.department) }))
     : []
+}
 
 const agent = (call: Call, id: string) => {
   const account = call.backend.accounts.get(id)
@@ -72,7 +80,7 @@ const agentPage = (call: Call, ids: string[]) => ({
 const named = (call: Call, ids: number[]) =>
   ids.flatMap(id => {
     const member = call.backend.people.get(id)
-    return member ? [person(member)] : []
+    return member ? [person(memberIn(tenantOf(call), member))] : []
   })
 
 /** What the portal calls the roles in a group. */
@@ -81,10 +89,10 @@ const rank = ({ status }: { status: number }) => [2, 3, 1].indexOf(status)
 
 export const organisationRoutes: Routes = {
   'GET /contacts/dept/pc/list': call => {
-    const { space, members, hasUnits } = asked(call)
+    const { space, members, units } = asked(call)
     const parent = Number(call.text('parentId')) || topLevel
-    const own = ownUnits(call.backend.people.get(call.member))
-    const found = hasUnits ? units.filter(unit => unit.parent === parent) : []
+    const own = ownUnits(call)
+    const found = units.filter(unit => unit.parent === parent)
     const content = call.page(found).map(unit => ({
       deptId: unit.id,
       name: unit.name,
@@ -93,41 +101,43 @@ export const organisationRoutes: Routes = {
       isMyOrg: false,
       isMain: own.find(({ id }) => id === unit.id)?.isMain ?? 0,
       orgType: 2,
-      deptMemberNum: countOf(unit, members),
+      deptMemberNum: countOf(units, unit, members),
       hasSub: units.some(child => child.parent === unit.id),
       parentId: parent,
     }))
-    const breadCrumbs = call.text('breadcrumbs') === '1' ? pathTo(unitOf(parent), space?.shortName ?? '') : []
+    const breadCrumbs =
+      call.text('breadcrumbs') === '1' ? pathTo(units, unitIn(units, parent), space?.shortName ?? '') : []
     return { content, total: found.length, breadCrumbs }
   },
   'GET /contacts/dept/web/getMyDept': call => ({
-    content: (asked(call).hasUnits ? ownUnits(call.backend.people.get(call.member)) : []).map(
-      ({ id, name, isMain }) => ({ deptId: id, name, isMain }),
-    ),
+    content: ownUnits(call).map(({ id, name, isMain }) => ({ deptId: id, name, isMain })),
   }),
-  'GET /contacts/dept/pc/search': call => ({
-    contactsDeptInfoList: units
-      .filter(({ name }) => name.includes(call.text('keywords')))
-      .map(({ id, name, parent }) => ({
+  'GET /contacts/dept/pc/search': call => {
+    const { space, units } = asked(call)
+    const found = units.filter(({ name }) => name.includes(call.text('keywords')))
+    return {
+      contactsDeptInfoList: found.map(({ id, name, parent }) => ({
         deptId: String(id),
         name,
         orgType: 2,
-        parentOrgName: unitOf(parent)?.name ?? asked(call).space?.name,
+        parentOrgName: unitIn(units, parent)?.name ?? space?.name,
       })),
-  }),
+    }
+  },
   'GET /contacts/user/pc/countByDeptIds': call => {
-    const { members } = asked(call)
+    const { members, units } = asked(call)
     const ids = call.text('deptIds').split(',').map(Number)
     return Object.fromEntries(
-      units.filter(({ id }) => ids.includes(id)).map(unit => [unit.id, countOf(unit, members)]),
+      units.filter(({ id }) => ids.includes(id)).map(unit => [unit.id, countOf(units, unit, members)]),
     )
   },
   'GET /contacts/user/pc/list': call => {
-    const unit = unitOf(Number(call.text('deptId')))
+    const { members, units } = asked(call)
+    const unit = unitIn(units, Number(call.text('deptId')))
     if (!unit) return personPage(call, [])
     const { heads = [], isPartTime = false } = unit
     const isHead = ({ id }: Member) => heads.includes(id)
-    const found = asked(call).members.filter(member => worksIn(unit, member))
+    const found = members.filter(member => worksIn(unit, member))
     return personPage(
       call,
       [...found.filter(isHead), ...found.filter(member => !isHead(member))].map(member => ({
@@ -139,17 +149,18 @@ export const organisationRoutes: Routes = {
     )
   },
   'GET /contacts/user/pc/unAllocationDept': call => {
-    const { members, hasUnits } = asked(call)
-    return personPage(call, hasUnits ? [] : members.map(person))
+    const { members, units } = asked(call)
+    const unplaced = members.filter(member => !units.some(unit => worksIn(unit, member)))
+    return personPage(call, unplaced.map(person))
   },
 
   'POST /contacts/pc/ipauser/getList': call =>
-    agentPage(call, unitOf(Number(call.text('deptId')))?.agents ?? []),
+    agentPage(call, unitIn(asked(call).units, Number(call.text('deptId')))?.agents ?? []),
   /** Those that work for the whole company. */
   'POST /contacts/pc/ipauser/unAllocationDept': call => {
-    const placed = new Set(units.flatMap(({ agents = [] }) => agents))
+    const placed = new Set(unitsOf(ownTenant).flatMap(({ agents = [] }) => agents))
     const agents = call.backend.accounts.all().filter(({ id }) => id.startsWith('ipa_') && !placed.has(id))
-    return agentPage(call, asked(call).hasUnits ? agents.map(({ id }) => id) : [])
+    return agentPage(call, tenantOf(call) === ownTenant ? agents.map(({ id }) => id) : [])
   },
 
   'GET /contacts/pc/group/getMyInfo': call => ({ outerUserFlag: isOutsider(call.member) }),

@@ -198,7 +198,7 @@ test('people from outside share no space, and groups with them are of another ki
   })
 })
 
-test('a member’s departments are told in their own company alone', async () => {
+test('each company tells the departments that a member has in it', async () => {
   const address = `${service.url}/sorrel-ec-contacts/contacts/dept/web/getMyDept`
   const namesIn = async (tenantid: string) => {
     const reply = await fetch(address, { headers: { cookie: client.cookie, tenantid } })
@@ -206,7 +206,7 @@ test('a member’s departments are told in their own company alone', async () =>
     return data.content.map(({ name }) => name)
   }
   expect(await namesIn('xinghe2019')).toEqual(['产品研发部', '用户增长专项组'])
-  expect(await namesIn('lanhai2021')).toEqual([])
+  expect(await namesIn('lanhai2021')).toEqual(['联合实验室'])
 })
 
 test('a confirmation on the phone arrives as a push', async () => {

@@ -54,6 +54,16 @@ function icon(name: string, size: number): Reply {
   )
 }
 
+/** The picture of an account, in the client's own colours for it. */
+const account = (name: string) =>
+  new Reply(
+    200,
+    '<svg xmlns="http://www.w3.org/2000/svg" width="96" height="96" viewBox="0 0 28 28">' +
+      '<path fill="#e0d8f5" d="M0 0h28v28H0z"/><g transform="translate(5 5) scale(.75)" fill="none" ' +
+      `stroke="#4b3588" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">${drawing(name)}</g></svg>`,
+    pictureHeaders,
+  )
+
 const tileColours = ['4c78c4', '2b9088', '4a9560', 'c98f35', 'cf7147', 'c05a5e', '7d6cba', '66728a']
 
 /** The picture of an application, by the name of its drawing and the number of its colour: cut out of a square. */
@@ -133,6 +143,7 @@ const routes: Routes = {
   /** The picture of a kind of file, by its extension. */
   'GET /kinds/:file': open(call => clientPicture(`pictures/files/${filePicture(nameOf(call))}`)),
   'GET /covers/:file': open(call => cover(nameOf(call))),
+  'GET /accounts/:file': open(call => account(nameOf(call))),
   'GET /map': open(call => map(call.text('location'))),
   'GET /tiles/:file': open(call => tile(nameOf(call))),
   'GET /banners/:file': open(call => new Reply(200, sampleBanner(translatorFor(call)), pictureHeaders)),

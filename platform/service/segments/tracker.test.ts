@@ -23,6 +23,11 @@ test('an issue that was made in a chat is found again', async () => {
     await make({ summary: '登录卡住' }),
   ]
   expect(second.key).not.toBe(first.key)
+  const description = '李四：<b>登录</b>\n!https://a.example/1.png!'
+  const { data: told } = await make({ summary: '有图', description })
+  const issue = await (await fetch(`${service.url}/browse/${told.key}`)).text()
+  expect(issue).toContain('李四：&#60;b&#62;')
+  expect(issue).toContain('<img src="https://a.example/1.png"')
   const query = new URLSearchParams({ access_token, jqlRaw: 'text ~ 登录慢' })
   const { data } = await read(`${gateway}/search?${query}`)
   expect(data.issues?.map(({ key }) => key)).toEqual([first.key])

@@ -355,6 +355,8 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   ],
   状态: ['Status', '狀態'],
   报告人: ['Reported by', '報告人'],
+  经办人: ['Assignee', '經辦人'],
+  未分配: ['Nobody yet', '未分配'],
   处理中: ['In progress', '處理中'],
   待处理: ['Open', '待處理'],
   新建问题: ['New issue', '新增問題'],

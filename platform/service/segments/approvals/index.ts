@@ -1,5 +1,6 @@
 import { applications } from '../../company/applications'
 import { units } from '../../company/organisation'
+import { memberIn } from '../../company/posts'
 import { ownTenant, tenantOf } from '../../company/tenantOf'
 import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
@@ -65,7 +66,8 @@ function document(call: Call) {
   const me = String(call.member)
   if (!item || ![item.starter, item.handler].includes(me)) throw new Refusal(404, '该单据不存在或您无权查看')
   workItems.read(item.id, me)
-  const { name = '', departmentName = '' } = people.get(item.starter) ?? {}
+  const starter = people.get(item.starter)
+  const { name = '', departmentName = '' } = (starter && memberIn(tenantOf(call), starter)) ?? {}
   const paper = workItems.moreOf(item.id).document
   const options = formOf(paper?.form ?? '', tenantOf(call))?.fields.flatMap(field => field.options ?? [])
   const t = translatorFor(call)

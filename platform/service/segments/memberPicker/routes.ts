@@ -1,4 +1,4 @@
-import { spaces as companies } from '../../company/people'
+import { membersIn } from '../../company/posts'
 import type { Call } from '../../http/call'
 import { html } from '../../http/reply'
 import { type Routes, open } from '../../http/routes'
@@ -8,22 +8,18 @@ import { pickerDocument } from './document'
 /** Everybody and everything that the member may pick, in one answer: the page searches and walks through it by itself. */
 function choice(call: Call) {
   const { people, messenger, accounts } = call.backend
-  const everybody = people.all()
-  const spaces = people.spacesOf(call.member).map(({ id, tenant, shortName }) => ({
+  const spaces = people.spacesOf(call.member).map(({ tenant, shortName }) => ({
     tenant,
     name: shortName,
-    members: everybody
-      .filter(member => people.spacesOf(member.id).some(space => space.id === id))
-      .map(member => ({
-        memberId: String(member.id),
-        vltUserId: `u${member.id}`,
-        name: member.name,
-        avatar: member.photo,
-        title: member.title,
-        deptName: member.departmentName,
-        // the first company alone is built in departments
-        deptPath: id === companies[0]?.id ? departmentsOf(member) : [],
-      })),
+    members: membersIn(people, tenant).map(member => ({
+      memberId: String(member.id),
+      vltUserId: `u${member.id}`,
+      name: member.name,
+      avatar: member.photo,
+      title: member.title,
+      deptName: member.departmentName,
+      deptPath: departmentsOf(tenant, member),
+    })),
   }))
   const groups = messenger.groups.of(String(call.member)).map(({ id, gid, name, photo, space }) => ({
     imGroupId: id,

@@ -1,3 +1,5 @@
+import { memberIn } from '../../company/posts'
+import { tenantOf } from '../../company/tenantOf'
 import { Refusal } from '../../http/reply'
 import { portal } from '../../http/routes'
 import { companyPage } from '../../pages/companyPage'
@@ -8,7 +10,7 @@ import page from './page.js?raw'
 export const personnel = portal('/rzk-node/platform', {
   'GET /personalinfonew': companyPage('我的信息', page),
   'GET /details': call => {
-    const member = call.backend.people.get(call.member)!
+    const member = memberIn(tenantOf(call), call.backend.people.get(call.member)!)
     const { name, photo, email } = member
     const facts = informationOf(call, member).flatMap(({ title, value }) =>
       title ? [[title, typeof value === 'object' ? value.name : String(value)]] : [],

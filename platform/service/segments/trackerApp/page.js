@@ -8,24 +8,35 @@
   let draft = ''
 
   async function send() {
-    const { host, accessToken, apiPath, userInfo } = await korvane.cmd('send-message', {
+    const { host, webHost, accessToken, apiPath, userInfo } = await korvane.cmd('send-message', {
       app: 'jira-app',
       eventType: 'init',
     })
-    const issue = { access_token: accessToken, summary: title.value, reporter: userInfo.name }
+    const issue = {
+      access_token: accessToken,
+      summary: title.value,
+      description: description.value,
+      reporter: userInfo.name,
+    }
     const request = { method: 'POST', body: JSON.stringify(issue) }
     const { code, data, message } = await (await fetch(`${host}${apiPath}/issue`, request)).json()
     if (code !== 0) throw new Error(message)
-    return data.key
+    return { key: data.key, url: `${webHost}/browse/${encodeURIComponent(data.key)}` }
   }
   const fault = h('p', { class: 'fault', role: 'alert' })
   async function create(event) {
     event.preventDefault()
     fault.textContent = ''
     try {
-      const key = await send()
+      const { key, url } = await send()
       localStorage.removeItem(draft)
-      document.body.replaceChildren(h('p', { role: 'status' }, `${t('已创建')} ${key}`), closing())
+      const open = () => korvane.cmd('open-url', { url })
+      document.body.replaceChildren(
+        h('p', { role: 'status' }, `${t('已创建')} ${key}`),
+        h('button', { type: 'button', class: 'fs-btn theme-btn', click: open }, t('查看详情')),
+        ' ',
+        closing(),
+      )
     } catch {
       fault.textContent = t('网络异常，请稍后再试')
     }
