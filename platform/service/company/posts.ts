@@ -1,7 +1,7 @@
 import type { Member, People, Space } from '../account/people'
 import type { Call } from '../http/call'
 import { type OrganisationUnit, partnerPosts, partnerUnits, units } from './organisation'
-import { partnerTenant, tenantOf } from './tenantOf'
+import { ownTenant, partnerTenant, tenantOf } from './tenantOf'
 
 export const unitsOf = (tenant: string): OrganisationUnit[] =>
   tenant === partnerTenant ? partnerUnits : units
@@ -26,3 +26,7 @@ export function metIn(call: Call, member: number): Space | undefined {
   const theirs = call.backend.people.spacesOf(member)
   return theirs.find(({ tenant }) => tenant === tenantOf(call)) ?? theirs[0]
 }
+
+/** The member as the company knows him in which the one who asks meets him. */
+export const asMet = (call: Call, member: Member): Member =>
+  memberIn(metIn(call, member.id)?.tenant ?? ownTenant, member)

@@ -40,6 +40,7 @@ export type Issue = [
   reporter: string,
   assignee?: string | null,
   description?: string,
+  created?: number,
 ]
 
 /** What a company decides for all its members, by kind. */

@@ -1,6 +1,5 @@
 import type { Member } from '../account/people'
-import { memberIn, metIn } from '../company/posts'
-import { ownTenant } from '../company/tenantOf'
+import { asMet, metIn } from '../company/posts'
 import type { Call } from '../http/call'
 import { type Routes, portal } from '../http/routes'
 import { ownAssistant } from './assistants'
@@ -14,7 +13,7 @@ const matches = (member: Member, keyword: string) =>
 /** A member whom a search has found, with the company and department where he works. */
 function found(call: Call, member: Member) {
   const space = metIn(call, member.id)
-  const known = memberIn(space?.tenant ?? ownTenant, member)
+  const known = asMet(call, member)
   return {
     ...person(known),
     orgName: space?.name,
@@ -60,7 +59,7 @@ const routes: Routes = {
       .toSorted((one, other) => other.ts - one.ts)
       .flatMap(({ peer }) => call.backend.people.get(peer) ?? [])
       .slice(0, 20)
-      .map(person)
+      .map(member => person(asMet(call, member)))
   },
 }
 

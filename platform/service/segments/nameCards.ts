@@ -2,7 +2,7 @@ import { isTenantAssistant, staffIdOf } from '#common/ids'
 import { fieldCipher } from '../account/keys'
 import type { Member } from '../account/people'
 import { assistantId } from '../company/conversations'
-import { memberIn, membersIn, metIn, unitsOf } from '../company/posts'
+import { asMet, membersIn, metIn, unitsOf } from '../company/posts'
 import { ownTenant } from '../company/tenantOf'
 import type { Call } from '../http/call'
 import { Refusal, json } from '../http/reply'
@@ -83,7 +83,7 @@ const agentIn = (call: Call) =>
 function named(call: Call): Member {
   const member = call.backend.people.colleaguesOf(call.member).find(({ id }) => String(id) === idIn(call))
   if (!member) throw new Refusal(404, '用户不存在')
-  return memberIn(companyOf(call, member), member)
+  return asMet(call, member)
 }
 
 const masked = (mobile: string) => `${mobile.slice(0, 3)}****${mobile.slice(-4)}`

@@ -1,6 +1,6 @@
 import type { Member } from '../account/people'
 import { isOutsider, outsiders, topLevel, type OrganisationUnit } from '../company/organisation'
-import { memberIn, membersIn, unitsOf } from '../company/posts'
+import { asMet, memberIn, membersIn, unitsOf } from '../company/posts'
 import { ownTenant, tenantOf } from '../company/tenantOf'
 import type { Call } from '../http/call'
 import type { Routes } from '../http/routes'
@@ -80,7 +80,7 @@ const agentPage = (call: Call, ids: string[]) => ({
 const named = (call: Call, ids: number[]) =>
   ids.flatMap(id => {
     const member = call.backend.people.get(id)
-    return member ? [person(memberIn(tenantOf(call), member))] : []
+    return member ? [person(asMet(call, member))] : []
   })
 
 /** What the portal calls the roles in a group. */

@@ -198,15 +198,19 @@ test('people from outside share no space, and groups with them are of another ki
   })
 })
 
-test('each company tells the departments that a member has in it', async () => {
-  const address = `${service.url}/sorrel-ec-contacts/contacts/dept/web/getMyDept`
-  const namesIn = async (tenantid: string) => {
+test('each company tells the departments and titles that people have in it', async () => {
+  const ask = async (path: string, tenantid: string) => {
+    const address = `${service.url}/sorrel-ec-contacts/contacts/${path}`
     const reply = await fetch(address, { headers: { cookie: client.cookie, tenantid } })
-    const { data } = (await reply.json()) as { data: { content: { name: string }[] } }
-    return data.content.map(({ name }) => name)
+    return ((await reply.json()) as { data: unknown }).data
   }
-  expect(await namesIn('xinghe2019')).toEqual(['产品研发部', '用户增长专项组'])
-  expect(await namesIn('lanhai2021')).toEqual(['联合实验室'])
+  const own = (...names: string[]) => ({ content: names.map(name => expect.objectContaining({ name })) })
+  expect(await ask('dept/web/getMyDept', 'xinghe2019')).toEqual(own('产品研发部', '用户增长专项组'))
+  expect(await ask('dept/web/getMyDept', 'lanhai2021')).toEqual(own('联合实验室'))
+  const search = (name: string) => ask(`pcUser/pc/search?keywords=${encodeURIComponent(name)}`, 'lanhai2021')
+  expect(await search('陈思琪')).toMatchObject([{ qzName: '蓝海创新', deptName: '项目孵化部', deptId: 202 }])
+  // who works for the other company alone
+  expect(await search('李四')).toMatchObject([{ qzName: '星河科技', deptName: '产品研发部', deptId: 1 }])
 })
 
 test('a confirmation on the phone arrives as a push', async () => {

@@ -53,7 +53,11 @@ const issuesIn = (call: Call) => [...createdIn(call), ...rows]
 const now = Date.now()
 const hour = 3_600_000
 
-function issueOf(url: string, [key, summary, type, status, reporter, assignee]: Issue, index: number) {
+function issueOf(
+  url: string,
+  [key, summary, type, status, reporter, assignee, , created]: Issue,
+  index: number,
+) {
   const icon = (name: string) => `${url}/static/icons/${name}.svg`
   return {
     key,
@@ -65,7 +69,7 @@ function issueOf(url: string, [key, summary, type, status, reporter, assignee]: 
       priority: { iconUrl: icon('arrow-up') },
       reporter: { displayName: reporter },
       assignee: assignee ? { displayName: assignee } : null,
-      updated: new Date(now - (index + 1) * 7 * hour).toISOString(),
+      updated: new Date(created ?? now - (index + 1) * 7 * hour).toISOString(),
     },
   }
 }
@@ -120,7 +124,7 @@ export const tracker = portal('', {
     const key = `XH-${1205 + created.length}`
     const description = call.text('description').slice(0, 20_000)
     const reporter = call.text('reporter').slice(0, 50)
-    const issue: Issue = [key, summary, 'bug', '待处理', reporter, null, description]
+    const issue: Issue = [key, summary, 'bug', '待处理', reporter, null, description, call.backend.now()]
     setCompanyRecord(call.backend.database, ownTenant, 'issues', [issue, ...created])
     return { key }
   }),
@@ -132,7 +136,7 @@ export const tracker = portal('', {
       const facts = [
         ['状态', t(state)],
         ['报告人', reporter],
-        ['经办人', assignee || t('未分配')],
+        ['指派给', assignee || t('未指派')],
         ['描述', description ?? ''],
       ] as const
       const list = facts
