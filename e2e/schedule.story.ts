@@ -79,6 +79,14 @@ async function look() {
   await zhang.page.waitForFunction(() => !document.querySelector('.reminder'))
 }
 
+/** Keys go where the focus is. */
+async function escape() {
+  const page = await calendar()
+  await page.waitForFunction(() => document.hasFocus())
+  await page.keyboard.press('Escape')
+  await expect.poll(front).toEqual([])
+}
+
 it('leads from an invitation to the calendar, where it is answered, and begins a new appointment there', async () => {
   await zhang.open('李四')
   const id = await invite('复盘 <b>会</b>')
@@ -94,6 +102,7 @@ it('leads from an invitation to the calendar, where it is answered, and begins a
   await invite('走查')
   await look()
   await expect.poll(front).toEqual(['走查'])
+  await escape()
 
   await zhang.page.evaluate(() => void (location.hash = '/main/schedule?isBuildSchedule=true'))
   await expect.poll(front).toEqual(['新建日程'])
@@ -156,11 +165,7 @@ it('closes by Escape what the workbench has opened', async () => {
   })
   await workbench.locator('::-p-text(临时碰头)').click()
   await expect.poll(front).toEqual(['临时碰头'])
-  const page = await calendar()
-  // keys go where the focus is
-  await page.waitForFunction(() => document.hasFocus())
-  await page.keyboard.press('Escape')
-  await expect.poll(front).toEqual([])
+  await escape()
 })
 
 it('shows a month, whose days open by a press and begin an appointment by two', async () => {

@@ -57,10 +57,14 @@
     const path = `${service}/appointments?from=${days[0] / 1000}&to=${dayAfter(days.at(-1), 1) / 1000}${ofGroup}`
     return (await ask(path)).map(found => (found.elsewhere ? { ...found, title: t('忙碌') } : found))
   }
-  function go(day, to = view) {
-    date = dayAfter(day, 0)
+  let drawn = { list: [] }
+  async function go(day, to = view) {
+    const wanted = dayAfter(day, 0)
+    date = wanted
     view = to
-    return refresh()
+    await refresh()
+    // what did not load leaves the visitor where he was
+    if (date === wanted && drawn.date && drawn.date !== wanted) ({ date, view } = drawn)
   }
   function choose(to) {
     localStorage.setItem(storedView, to)
@@ -106,10 +110,11 @@
         ),
       ),
     )
+    // none waits for the one before: who presses twice goes two on
     const steps = [
-      iconButton('chevron-left', arrows[0], () => go(after(date, -1))),
+      iconButton('chevron-left', arrows[0], () => void go(after(date, -1))),
       button(t('今天'), () => go(new Date())),
-      iconButton('chevron-right', arrows[1], () => go(after(date, 1))),
+      iconButton('chevron-right', arrows[1], () => void go(after(date, 1))),
     ]
     const head = bar(
       title(date),
@@ -135,9 +140,8 @@
     return h('main', null, ...(sections.length ? sections : [empty(t('这一周没有日程'))]))
   }
 
-  let drawn = []
   function draw(list) {
-    drawn = list
+    drawn = { list, date, view }
     const days = shownDays()
     const on = one =>
       list.filter(({ startTime, endTime }) => startTime < dayAfter(one, 1) / 1000 && endTime > one / 1000)
@@ -192,7 +196,7 @@
   async function reveal(id, day) {
     await go(day)
     document.querySelector(`[id^="at-${CSS.escape(id)}-"]`)?.scrollIntoView({ block: 'center' })
-    return drawn.find(found => found.id === id && isSameDay(found.startTime * 1000, day))
+    return drawn.list.find(found => found.id === id && isSameDay(found.startTime * 1000, day))
   }
 
   /** An appointment on its day. The client names a weekly one by one of its times. */
