@@ -45,9 +45,9 @@ it('asks a robot of the group, takes up what it suggests, and asks another one',
   await leave(robot)
 })
 
-/** The talk ends with its panel. */
+/** The talk ends with its panel, which may be gone before the key is let go. */
 async function leave(panel: Page) {
-  await panel.keyboard.press('Escape')
+  void panel.keyboard.press('Escape').catch(() => {})
   await until('the end of the panel', () => panel.isClosed())
 }
 

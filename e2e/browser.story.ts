@@ -67,7 +67,8 @@ it('believes no page about itself, nor about the files that were dropped on it',
   ).toEqual([])
   const strip = await client.page('browser.html')
   const isClosed = new Promise(done => strip.once('close', done))
-  await tab.evaluate('close()')
+  // the page may be gone before it has answered
+  void tab.evaluate('close()').catch(() => {})
   await isClosed
   foreign.close()
 })

@@ -27,3 +27,7 @@ export const TodoAllCategoryFactory = {
   }: { cate2end?: string; count?: number } = {}): CategoryNode =>
     all(allSecond, allFirst, 'first_1', cate2end === allSecond, count),
 }
+
+/** Where their menu begins: it and the one beside it end below the button that opens them. */
+export const allCategoriesLeft = ({ currentTarget }: MouseEvent, width = 240): number =>
+  Math.max(0, (currentTarget as HTMLElement).offsetLeft - width)
