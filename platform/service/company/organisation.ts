@@ -45,8 +45,8 @@ export const partnerUnits: OrganisationUnit[] = [
 /** What its members do there, by their ids: department and title. */
 export const partnerPosts: Record<number, [department: number, title: string]> = {
   1001: [201, '产品顾问'],
-  2004: [201, '实验室主任'],
-  3001: [202, '孵化项目负责人'],
+  2004: [201, '主任'],
+  3001: [202, '负责人'],
   3002: [202, '活动负责人'],
   4004: [203, '财务负责人'],
 }
