@@ -97,6 +97,10 @@ export const screens: Record<string, [english: string, traditional: string]> = {
     'Right-click the message and choose “Convert to Task”. It is then in your tasks.',
     '右鍵點擊訊息，選擇「轉任務」。任務會出現在「任務清單」中。',
   ],
+  '已创建，可在“任务清单”中查看。': [
+    'Created. You find it in your tasks.',
+    '已建立，可在「任務清單」中查看。',
+  ],
   同意: ['Approve', '同意'],
   '在顶部的搜索框输入关键词，或在聊天中打开“聊天搜索”。': [
     'Type a word into the search field at the top, or open “Chat Search” in the chat.',

@@ -27,7 +27,9 @@
       async submit(values) {
         await ask(`${tasks}/add`, { ...values, lines, from })
         tell({ type: 'save' })
-        close()
+        const created = t('已创建，可在“任务清单”中查看。')
+        element.replaceWith(h('p', { class: 'empty', role: 'status' }, created))
+        setTimeout(close, 1500)
       },
     })
     return h('main', { class: 'plain' }, element)
