@@ -75,9 +75,11 @@ it('ends for the last one, and for whoever nobody looks after', async () => {
   meetings.call(zhang.id, first.room.code, [String(li.id)])
   expect(await meetings.look(first)).toMatchObject({ people: ['张三'], ringing: ['李四'] })
   meetings.answer(first.room.id, String(li.id))
+  meetings.expect(code(), [String(li.id)])
+  expect(await meetings.look(first)).toMatchObject({ ringing: [], invited: ['李四'] })
   const second = meetings.enter(li, code())!
-  const { version, people, ringing } = await meetings.look(second)
-  expect([people, ringing]).toEqual([['张三', '李四'], []])
+  const { version, people, ringing, invited } = await meetings.look(second)
+  expect([people, ringing, invited]).toEqual([['张三', '李四'], [], []])
   const news = meetings.look(second, version)
   meetings.leave(first)
   expect(await news).toMatchObject({ hasLeft: true })

@@ -17,6 +17,8 @@ interface Room {
   seats: Seat[]
   /** Who was called and has not answered, with who called him. */
   ringing: Map<string, { caller: string; giveUp: NodeJS.Timeout }>
+  /** Who got a card of it, and may come. */
+  invited: Set<string>
   version: number
   waiting: (() => void)[]
 }
@@ -98,6 +100,7 @@ export class MeetingRooms {
       host: name,
       seats: [],
       ringing: new Map(),
+      invited: new Set(),
       version: 0,
       waiting: [],
     }
@@ -138,15 +141,19 @@ export class MeetingRooms {
         setTimeout(done, longestWait).unref()
       })
     }
-    const { version, code, id, receiver } = room
+    const { version, code, id, receiver, invited, ringing, seats } = room
+    const isExpected = (member: string) =>
+      !ringing.has(member) && !seats.some(other => String(other.member.id) === member)
+    const namesOf = (members: string[]) => members.map(member => this.people.get(member)?.name ?? '')
     return {
       version,
       code,
       id,
       receiver,
       url: this.addressOf(room),
-      people: room.seats.map(({ member }) => member.name),
-      ringing: [...room.ringing.keys()].map(member => this.people.get(member)?.name ?? ''),
+      people: seats.map(({ member }) => member.name),
+      ringing: namesOf([...ringing.keys()]),
+      invited: namesOf([...invited].filter(isExpected)),
       hasLeft: seat.hasLeft,
       invitations: seat.invitations,
     }
@@ -155,6 +162,13 @@ export class MeetingRooms {
   private changed(room: Room) {
     room.version++
     for (const tell of room.waiting.splice(0)) tell()
+  }
+
+  expect(code: string, members: string[]): void {
+    const room = this.find(code)
+    if (!room) return
+    for (const member of members) room.invited.add(member)
+    this.changed(room)
   }
 
   /** Lets the clients of the called ring until somebody answers, or nobody does. */

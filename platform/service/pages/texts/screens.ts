@@ -119,6 +119,7 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   撤回申请: ['Take back', '撤回申請'],
   '确认要撤回“{title}”吗？': ['Take back “{title}”?', '確認要撤回「{title}」嗎？'],
   '{name}，呼叫中…': ['{name}, ringing…', '{name}，呼叫中…'],
+  '{name}，已邀请': ['{name}, invited', '{name}，已邀請'],
   已退回: ['Returned', '已退回'],
   帮助中心: ['Help', '說明中心'],
   'AI 搜问': ['AI search', 'AI 搜問'],

@@ -77,6 +77,7 @@ const routes: Routes = {
     return {}
   },
   'POST /sendCard': call => {
+    call.backend.meetings.expect(digitsOf(call), invited(call))
     sendCards(call, invited(call), groupsOf(call))
     return {}
   },

@@ -78,11 +78,15 @@ export function roomPage(seat: Seat, language: string) {
   invite.hidden = isCall
   invite.onclick = () => tell('invite')
   const entry = name => Object.assign(document.createElement('li'), { textContent: name })
-  const calling = ${JSON.stringify(t('{name}，呼叫中…'))}
-  const draw = ({ people, ringing }) =>
-    document
-      .querySelector('ul')
-      .replaceChildren(...[...people, ...ringing.map(name => calling.replace('{name}', () => name))].map(entry))`,
+  const absent = (names, words) => names.map(name => words.replace('{name}', () => name))
+  const draw = ({ people, ringing, invited }) =>
+    document.querySelector('ul').replaceChildren(
+      ...[
+        ...people,
+        ...absent(ringing, ${JSON.stringify(t('{name}，呼叫中…'))}),
+        ...absent(invited, ${JSON.stringify(t('{name}，已邀请'))}),
+      ].map(entry),
+    )`,
   })
 }
 

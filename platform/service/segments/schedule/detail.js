@@ -23,7 +23,7 @@
       confirmed(
         t('取消日程'),
         t('确认要取消“{title}”吗？参与人的日程中也会移除。', found),
-        t('取消日程'),
+        t('确定'),
         async () => {
           await ask(`${service}/cancel`, { id })
           dialog.remove()
