@@ -114,7 +114,8 @@
     const isFolder = entry.dataType === 2
     const item = { ...entry, fileName: title, fileSize: entry.size, ytenantId: path[0].tenant }
     const { navigation } = place()
-    const enter = () => (isFolder ? open(...path, entry) : read(fid))
+    const download = { type: 'FILE_DOWNLOAD', data: [item], navigation }
+    const enter = () => (isFolder ? open(...path, entry) : read(fid, download))
     const about = [userName, !isFolder && sizeOf(longFileSize), moment(updateTime * 1000)].filter(Boolean)
     const newVersion = () => tell({ type: 'UPLOAD_NEWVERSION', fileList: [{ ...place(), ...item, fileExt }] })
     return h(
@@ -123,7 +124,7 @@
       pictureOf(entry),
       button(nameOf(entry), enter, { class: 'wide line' }),
       h('span', { class: 'note' }, about.join(' · ')),
-      !isChoosing && link(t('下载'), () => tell({ type: 'FILE_DOWNLOAD', data: [item], navigation })),
+      !isChoosing && link(t('下载'), () => tell(download)),
       !isChoosing && !isFolder && entry.role >= mayChange && link(t('上传新版本'), newVersion),
       !isChoosing && entry.role >= mayChange && link(t('重命名'), () => rename(entry)),
       !isChoosing && entry.role >= mayManage && link(t('删除'), () => remove(entry)),
@@ -178,9 +179,11 @@
   async function drawFile(fid, isEditing) {
     const { fileName, fileExt } = Object.values(await ask(`${service}/rest/pc/doc/detail?fids=${fid}`))[0]
     const name = nameOf({ title: fileName, fileExt })
-    const back = history.state?.isFromFolder && iconButton('arrow-left', t('返回'), () => history.back())
+    const download = history.state?.download
+    const back = download && iconButton('arrow-left', t('返回'), () => history.back())
+    const save = download && button(t('下载'), () => tell(download))
     const place = (tool, ...content) =>
-      document.body.prepend(h('header', { class: 'bar' }, back, h('h1', null, name), tool), ...content)
+      document.body.prepend(h('header', { class: 'bar' }, back, h('h1', null, name), save, tool), ...content)
     if (/^(png|jpe?g|gif|webp|bmp)$/i.test(fileExt)) {
       const [{ path: source }] = Object.values(await ask(`${service}/rest/pc/doc/info`, [fid]))[0]
       const { pathname } = new URL(source)
@@ -204,16 +207,16 @@
     }
     const text = h('textarea', { class: 'sheet', readOnly: !isEditing, 'aria-label': fileName })
     text.value = content
-    async function save() {
+    async function store() {
       await ask(`${service}/zul-wh/file/text`, { fid, text: text.value })
       say(t('已保存'))
     }
-    place(isEditing && mainButton(t('保存'), save), text)
+    place(isEditing && mainButton(t('保存'), store), text)
   }
   /** The way back leads to the folder, as it stands there. */
-  function read(fid) {
-    history.replaceState({ path }, '')
-    history.pushState({ isFromFolder: true }, '', `#/fileDetail?fid=${fid}`)
+  function read(fid, download) {
+    history.replaceState({ path, keyword }, '')
+    history.pushState({ download }, '', `#/fileDetail?fid=${fid}`)
     location.reload()
   }
   addEventListener('hashchange', () => location.reload())
@@ -226,7 +229,7 @@
 
   const fid = parameters.get('fid') ?? route.split(/[/&]/)[2]
   if (history.state?.path) {
-    path = history.state.path
+    ;({ path, keyword = '' } = history.state)
     start()
   } else if (route === 'libraryShareLink') {
     const link = `${location.origin}${location.pathname}#/fileDetail?fid=${fid}`
