@@ -81,4 +81,7 @@ export const headings: Record<string, [english: string, traditional: string]> = 
   初步接触: ['First contact', '初步接觸'],
   进行中: ['In progress', '進行中'],
   在用: ['In use', '在用'],
+  业务: ['Business', '業務'],
+  现状: ['Now', '現狀'],
+  提醒: ['Needs attention', '提醒'],
 }
