@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Database } from 'better-sqlite3'
+import { readDocument } from '../office/read'
 
 export interface StoredFile {
   id: string
@@ -7,7 +8,7 @@ export interface StoredFile {
   type: string
   data: Buffer
   thumbnail: Buffer | null
-  /** What a document of an office program says, if the company wrote it. */
+  /** What a document of an office program says. */
   text?: string | null
 }
 
@@ -20,11 +21,12 @@ export class Files {
 
   store(file: Omit<StoredFile, 'id'>, owner: string): string {
     const id = randomUUID()
+    const text = file.text ?? readDocument(file.name, file.data) ?? null
     this.database
       .prepare(
         'INSERT INTO file (id, name, type, owner, ts, data, thumbnail, text) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
       )
-      .run(id, file.name, file.type, owner, this.now(), file.data, file.thumbnail, file.text ?? null)
+      .run(id, file.name, file.type, owner, this.now(), file.data, file.thumbnail, text)
     return id
   }
 

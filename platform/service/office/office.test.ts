@@ -2,8 +2,11 @@ import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { unzip } from '#main/files/archive'
-import { writeDocument } from './index'
+import { unzip, zip as pack } from '#main/files/archive'
+import { isPlain, writeDocument } from './index'
+import { readDocument } from './read'
+import { spaces } from './parts'
+import { zip } from './zip'
 
 const folder = mkdtempSync(join(tmpdir(), 'office-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -40,4 +43,38 @@ test('a PDF finds its objects, and breaks long lines and long texts', () => {
   expect(file.match(/\/Type\/Page\//g)).toHaveLength(3)
   const longest = Math.max(...[...file.matchAll(/<([0-9a-f]+)> Tj/g)].map(([, signs]) => signs!.length / 4))
   expect(longest * 11).toBeLessThanOrEqual(595 - 2 * 62)
+})
+
+test.each(['docx', 'xlsx', 'pptx'])(
+  'a .%s says what was written into it, also when it is packed anew',
+  async ending => {
+    const text = '预算 <草案> & 说明\n128\t号\n\n第二页'
+    const name = `b.${ending}`
+    const [into, again] = [join(folder, name), join(folder, `again.${ending}`)]
+    writeFileSync(`${into}.zip`, writeDocument(name, text).data)
+    await unzip(`${into}.zip`, into)
+    await pack({ output: again, directorys: [{ path: into }] })
+    const data = readFileSync(again)
+    expect(readDocument(name, data)).toBe(text)
+    expect(readDocument(name, data.subarray(0, 900))).toBeUndefined()
+  },
+)
+
+test('reads documents of other programs, which keep their looks', () => {
+  const cell = (text: string) => `<w:tc><w:tcPr/><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`
+  const page = `<w:document><w:p w:id="1"><w:r><w:t>名</w:t><w:br/><w:t>单</w:t></w:r></w:p><w:tbl><w:tr>${cell('张三')}${cell('研发')}</w:tr></w:tbl></w:document>`
+  expect(readDocument('a.docx', zip({ 'word/document.xml': page }))).toBe('名\n单\n张三\t研发')
+
+  const data = zip({
+    'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="yyyy&quot;年&quot;m"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/></cellXfs></styleSheet>`,
+    'xl/sharedStrings.xml':
+      '<sst><si><t>姓名</t><rPh><t>xm</t></rPh></si><si><r><t>张</t></r><r><t xml:space="preserve">三 </t></r></si></sst>',
+    'xl/worksheets/sheet2.xml': '<worksheet/>',
+    'xl/worksheets/sheet1.xml': `<worksheet ${spaces.sheet}><cols><col min="1"/></cols><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c><c r="B1" s="1"/><c r="D1" t="n" s="1"><v>46385</v></c></row><row r="2"/><row r="3"><c r="B3" t="s"><v>1</v></c><c r="C3"><f>1+1</f><v>2</v></c></row></sheetData></worksheet>`,
+  })
+  const text = readDocument('a.xlsx', data)
+  expect(text).toBe('姓名\t\t\t2026-12-29\n\n\t张三 \t2')
+  const file = { name: 'a.xlsx', type: '', thumbnail: null }
+  expect(isPlain({ ...file, data, text })).toBe(false)
+  expect(isPlain(writeDocument('a.xlsx', text!))).toBe(true)
 })

@@ -129,7 +129,10 @@ test('what is written online comes down as a real document, and is read as it wa
   expect((await document.text()).slice(0, 4)).toBe('PK\x03\x04')
 
   as(2001)
-  expect((await client.request('GET', `${page}?fid=${fid}`)).data).toEqual({ text: '本周\n完成 <2.0>' })
+  expect((await client.request('GET', `${page}?fid=${fid}`)).data).toEqual({
+    text: '本周\n完成 <2.0>',
+    isPlain: true,
+  })
   expect(await client.request('POST', page, { fid, text: '' })).toMatchObject({ code: 403 })
   as(3003)
   expect(await client.request('GET', `${page}?fid=${fid}`)).toMatchObject({ code: 403 })
@@ -140,9 +143,12 @@ test('what is written online comes down as a real document, and is read as it wa
   }
   const sent = fromFidData[fid]!.fid
   as(2001)
-  expect((await client.request('GET', `${page}?fid=${sent}`)).data).toEqual({ text: '本周\n完成 <2.0>' })
+  expect((await client.request('GET', `${page}?fid=${sent}`)).data).toEqual({
+    text: '本周\n完成 <2.0>',
+    isPlain: true,
+  })
   await client.request('POST', page, { fid: sent, text: '下周' })
-  expect((await client.request('GET', `${page}?fid=${sent}`)).data).toEqual({ text: '下周' })
+  expect((await client.request('GET', `${page}?fid=${sent}`)).data).toEqual({ text: '下周', isPlain: true })
 })
 
 test('whoever may do so renames and deletes; files keep their ending, and nobody else’s name is taken', async () => {

@@ -189,29 +189,31 @@
       const { pathname } = new URL(source)
       return place(null, h('main', { class: 'picture' }, h('img', { src: pathname, alt: name })))
     }
-    const { text: content, markup } = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
+    const { text: content, markup, isPlain } = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
+    const mayWrite = isEditing && isPlain
+    if (isEditing && content !== undefined && !isPlain) say(t('该文档带有排版，请下载后修改'))
     // archives and the like are no reading matter
     if (content === undefined) return place(null, h('main', null, empty(t('该文件类型暂不支持在线预览'))))
-    if (markup && !isEditing) {
+    if (markup && !mayWrite) {
       const sheet = h('article', { class: 'markdown' })
       // made by the service, which takes the file's own markup for text
       sheet.innerHTML = markup
       return place(null, h('main', null, box(sheet)))
     }
-    if (/^xlsx?$/i.test(fileExt) && content && !isEditing) {
+    if (/^xlsx?$/i.test(fileExt) && content && !mayWrite) {
       const [columns, ...rows] = content
         .trimEnd()
         .split('\n')
         .map(line => line.split('\t'))
       return place(null, h('main', null, box(table({ columns, rows }))))
     }
-    const text = h('textarea', { class: 'sheet', readOnly: !isEditing, 'aria-label': fileName })
+    const text = h('textarea', { class: 'sheet', readOnly: !mayWrite, 'aria-label': fileName })
     text.value = content
     async function store() {
       await ask(`${service}/zul-wh/file/text`, { fid, text: text.value })
       say(t('已保存'))
     }
-    place(isEditing && mainButton(t('保存'), store), text)
+    place(mayWrite && mainButton(t('保存'), store), text)
   }
   /** The way back leads to the folder, as it stands there. */
   function read(fid, download) {

@@ -4,7 +4,7 @@ import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
 import { nameOf, splitName } from '../../library/entries'
 import { roles } from '../../library/rights'
-import { writeDocument } from '../../office/index'
+import { isPlain, writeDocument } from '../../office/index'
 import { companyPage } from '../../pages/companyPage'
 import { translatorFor } from '../../pages/language'
 import { entryFor } from '../library/place'
@@ -36,20 +36,22 @@ export const pageRoutes: Routes = {
     const { files, library } = call.backend
     const fid = call.text('fid')
     const entry = library.entries.get(fid) && entryFor(call, fid, roles.preview)
-    const text = files.textOf(entry ? entry.file : fid)
+    const id = entry ? entry.file : fid
+    const text = files.textOf(id)
     const { fileExt } = entry ?? splitName(files.describe(fid)?.name ?? '')
-    return { text, markup: markdownOf(fileExt, text) }
+    const stored = files.get(id)
+    return { text, markup: markdownOf(fileExt, text), isPlain: stored && isPlain(stored) }
   },
   'POST /zul-wh/file/text': call => {
     const { files, library } = call.backend
     const [fid, text] = [call.text('fid'), call.text('text')]
-    const sent = !library.entries.get(fid) && files.describe(fid)
-    if (sent) {
-      files.change(fid, writeDocument(sent.name, text))
-      return {}
-    }
-    const entry = entryFor(call, fid, roles.change)
-    library.entries.addVersion(fid, files.store(writeDocument(nameOf(entry), text), String(call.member)))
+    const sent = !library.entries.get(fid) && files.get(fid)
+    const entry = sent ? undefined : entryFor(call, fid, roles.change)
+    const known = sent || files.get(entry!.file)!
+    if (!isPlain(known)) throw new Refusal(409, '该文档带有排版，请下载后修改')
+    const written = writeDocument(entry ? nameOf(entry) : known.name, text)
+    if (entry) library.entries.addVersion(fid, files.store(written, String(call.member)))
+    else files.change(fid, written)
     return {}
   },
   /** Files keep their ending. */

@@ -1,0 +1,37 @@
+import { splitName } from '../library/entries'
+import { readSheet } from './readSheet'
+import { numbered, unzip } from './unzip'
+import { textsIn } from './xmlTexts'
+
+const paragraphs = (xml: string, space: 'w' | 'a') =>
+  xml
+    .split(`</${space}:p>`)
+    .slice(0, -1)
+    .map(paragraph => textsIn(paragraph, `${space}:t`))
+
+const readers: Record<string, (parts: Map<string, string>) => string> = {
+  docx(parts) {
+    const xml = parts.get('word/document.xml')!
+    const signs = xml
+      .replaceAll('<w:tab/>', '<w:t>\t</w:t>')
+      .replace(/<w:(br|cr)(?: [^>]*)?\/>/g, '<w:t>\n</w:t>')
+      // the cells of a table stand in one line
+      .replace(/<\/w:p>\s*<\/w:tc>\s*<w:tc>/g, '<w:t>\t</w:t>')
+    return paragraphs(signs, 'w').join('\n')
+  },
+  xlsx: readSheet,
+  pptx: parts =>
+    numbered(parts, /^ppt\/slides\/slide(\d+)\.xml$/)
+      .map(slide => paragraphs(slide, 'a').join('\n'))
+      .join('\n\n'),
+}
+
+/** What a document of an office program says. Nothing for other files, and for broken ones. */
+export function readDocument(name: string, data: Buffer): string | undefined {
+  const read = readers[splitName(name).fileExt.toLowerCase()]
+  try {
+    return read?.(unzip(data))
+  } catch {
+    return undefined
+  }
+}

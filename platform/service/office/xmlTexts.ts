@@ -1,0 +1,13 @@
+const names: Record<string, string> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" }
+
+const plain = (text: string) =>
+  text.replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (sign, hex?: string, code?: string, name?: string) => {
+    if (name) return names[name] ?? sign
+    return String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(code))
+  })
+
+/** What stands in all elements of that name, one after the other. */
+export const textsIn = (xml: string, name: string): string =>
+  [...xml.matchAll(new RegExp(`<${name}(?: [^>]*)?>([^<]*)</${name}>`, 'g'))]
+    .map(([, text = '']) => plain(text))
+    .join('')
