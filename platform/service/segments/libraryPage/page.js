@@ -184,9 +184,16 @@
     const save = download && button(t('下载'), () => tell(download))
     const place = (tool, ...content) =>
       document.body.prepend(h('header', { class: 'bar' }, back, h('h1', null, name), save, tool), ...content)
-    if (/^(png|jpe?g|gif|webp|bmp)$/i.test(fileExt)) {
+    const isPdf = /^pdf$/i.test(fileExt)
+    if (isPdf || /^(png|jpe?g|gif|webp|bmp)$/i.test(fileExt)) {
       const [{ path: source }] = Object.values(await ask(`${service}/rest/pc/doc/info`, [fid]))[0]
       const { pathname } = new URL(source)
+      if (isPdf) {
+        // whatever the sender has called it: nothing but a PDF is shown
+        const pdf = new Blob([await (await fetch(pathname)).blob()], { type: 'application/pdf' })
+        const src = `${URL.createObjectURL(pdf)}#toolbar=0&navpanes=0&view=FitH`
+        return place(null, h('iframe', { class: 'sheet', src, title: name }))
+      }
       return place(null, h('main', { class: 'picture' }, h('img', { src: pathname, alt: name })))
     }
     const { text: content, markup, isPlain } = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
