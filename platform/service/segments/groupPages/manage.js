@@ -61,7 +61,7 @@
     return box(
       h('p', { class: 'text' }, h('b', null, question), h('span', { class: 'note' }, `  ${creator}`)),
       h('div', { class: 'options' }, ...options.map(option)),
-      isOwn && link(t('删除'), change('poll/remove', { id })),
+      isOwn && h('p', { class: 'text' }, link(t('删除'), change('poll/remove', { id }))),
     )
   }
 
