@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { unzip, zip as pack } from '#main/files/archive'
 import { isPlain, writeDocument } from './index'
+import { markupOf } from './markup'
 import { readDocument } from './read'
 import { spaces } from './parts'
 import { zip } from './zip'
@@ -61,19 +62,29 @@ test.each(['docx', 'xlsx', 'pptx'])(
 )
 
 test('reads documents of other programs, which keep their looks', () => {
-  const cell = (text: string) => `<w:tc><w:tcPr/><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`
-  const page = `<w:document><w:p w:id="1"><w:r><w:t>名</w:t><w:br/><w:t>单</w:t></w:r></w:p><w:tbl><w:tr>${cell('张三')}${cell('研发')}</w:tr></w:tbl></w:document>`
-  expect(readDocument('a.docx', zip({ 'word/document.xml': page }))).toBe('名\n单\n张三\t研发')
+  const cell = (run: string) => `<w:tc><w:tcPr/><w:p><w:r>${run}</w:r></w:p></w:tc>`
+  const title =
+    '<w:p w:id="1"><w:pPr><w:pStyle w:val="Heading1"/></w:pPr><w:r><w:t>名</w:t><w:br/><w:t>单</w:t></w:r></w:p>'
+  const cells = cell('<w:t>张三</w:t>') + cell('<w:rPr><w:b/></w:rPr><w:t>研&amp;发</w:t>')
+  const page = `<w:document>${title}<w:tbl><w:tr>${cells}</w:tr></w:tbl></w:document>`
+  const list = zip({ 'word/document.xml': page })
+  expect(readDocument('a.docx', list)).toBe('名\n单\n张三\t研&发')
+  expect(markupOf('a.docx', list)).toBe(
+    '<h1>名<br>单</h1><div class="markdown-table-wrap"><table><tr><td><p>张三</p></td><td><p><b>研&#38;发</b></p></td></tr></table></div>',
+  )
 
   const data = zip({
     'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="yyyy&quot;年&quot;m"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/></cellXfs></styleSheet>`,
     'xl/sharedStrings.xml':
       '<sst><si><t>姓名</t><rPh><t>xm</t></rPh></si><si><r><t>张</t></r><r><t xml:space="preserve">三 </t></r></si></sst>',
+    'xl/workbook.xml':
+      '<workbook><sheets><sheet name="一"/><sheet name="空"/><sheet name="二 &amp; 三"/></sheets></workbook>',
+    'xl/worksheets/sheet3.xml': '<row><c r="A1"><f>SUM(A1:A2)</f><v/></c></row>',
     'xl/worksheets/sheet2.xml': '<worksheet/>',
     'xl/worksheets/sheet1.xml': `<worksheet ${spaces.sheet}><cols><col min="1"/></cols><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c><c r="B1" s="1"/><c r="D1" t="n" s="1"><v>46385</v></c></row><row r="2"/><row r="3"><c r="B3" t="s"><v>1</v></c><c r="C3"><f>1+1</f><v>2</v></c></row></sheetData></worksheet>`,
   })
   const text = readDocument('a.xlsx', data)
-  expect(text).toBe('姓名\t\t\t2026-12-29\n\n\t张三 \t2')
+  expect(text).toBe('姓名\t\t\t2026-12-29\n\n\t张三 \t2\n\f二 & 三\n=SUM(A1:A2)')
   const file = { name: 'a.xlsx', type: '', thumbnail: null }
   expect(isPlain({ ...file, data, text })).toBe(false)
   expect(isPlain(writeDocument('a.xlsx', text!))).toBe(true)

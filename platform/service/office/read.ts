@@ -3,22 +3,23 @@ import { readSheet } from './readSheet'
 import { numbered, unzip } from './unzip'
 import { textsIn } from './xmlTexts'
 
-const paragraphs = (xml: string, space: 'w' | 'a') =>
+export const paragraphs = (xml: string, space: 'w' | 'a') =>
   xml
     .split(`</${space}:p>`)
     .slice(0, -1)
     .map(paragraph => textsIn(paragraph, `${space}:t`))
 
+/** Tabs and broken lines as the signs that they are. */
+export const wordSigns = (parts: Map<string, string>): string =>
+  parts
+    .get('word/document.xml')!
+    .replaceAll('<w:tab/>', '<w:t>\t</w:t>')
+    .replace(/<w:(br|cr)(?: [^>]*)?\/>/g, '<w:t>\n</w:t>')
+
 const readers: Record<string, (parts: Map<string, string>) => string> = {
-  docx(parts) {
-    const xml = parts.get('word/document.xml')!
-    const signs = xml
-      .replaceAll('<w:tab/>', '<w:t>\t</w:t>')
-      .replace(/<w:(br|cr)(?: [^>]*)?\/>/g, '<w:t>\n</w:t>')
-      // the cells of a table stand in one line
-      .replace(/<\/w:p>\s*<\/w:tc>\s*<w:tc>/g, '<w:t>\t</w:t>')
-    return paragraphs(signs, 'w').join('\n')
-  },
+  docx: parts =>
+    // the cells of a table stand in one line
+    paragraphs(wordSigns(parts).replace(/<\/w:p>\s*<\/w:tc>\s*<w:tc>/g, '<w:t>\t</w:t>'), 'w').join('\n'),
   xlsx: readSheet,
   pptx: parts =>
     numbered(parts, /^ppt\/slides\/slide(\d+)\.xml$/)

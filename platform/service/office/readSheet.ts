@@ -1,5 +1,5 @@
 import { numbered } from './unzip'
-import { textsIn } from './xmlTexts'
+import { plain, textsIn } from './xmlTexts'
 
 /** Of elements, those without content too: what they say of themselves, and what is in them. */
 const elements = (xml: string, name: string) =>
@@ -27,9 +27,8 @@ const dayOf = (count: number) => new Date(Date.UTC(1899, 11, 30) + Math.floor(co
 const columnOf = (place: string) =>
   [...place.replace(/\d/g, '')].reduce((column, letter) => column * 26 + letter.charCodeAt(0) - 64, 0) - 1
 
-/** The first sheet: lines are rows, tabs part their cells. */
+/** Lines are rows, tabs part their cells. Each further sheet begins with a form feed and its name. */
 export function readSheet(parts: Map<string, string>): string {
-  const [first = ''] = numbered(parts, /^xl\/worksheets\/sheet(\d+)\.xml$/)
   const shared = elements(parts.get('xl/sharedStrings.xml') ?? '', 'si').map(({ content }) =>
     textsIn(content.replace(/<rPh[^]*?<\/rPh>/g, ''), 't'),
   )
@@ -40,16 +39,24 @@ export function readSheet(parts: Map<string, string>): string {
     if (kind === 's') return shared[Number(value)] ?? ''
     if (kind === 'inlineStr') return textsIn(content, 't')
     if (kind === 'b') return value === '1' ? 'TRUE' : 'FALSE'
-    const isDay = value && (!kind || kind === 'n') && days.has(Number(attribute(about, 's')))
+    if (!value) return textsIn(content, 'f').replace(/^(?=.)/, '=')
+    const isDay = (!kind || kind === 'n') && days.has(Number(attribute(about, 's')))
     return isDay ? dayOf(Number(value)).toISOString().slice(0, 10) : value
   }
-  const rows = elements(first, 'row').map(({ content }) => {
+  const names = elements(parts.get('xl/workbook.xml') ?? '', 'sheet').map(({ about }) =>
+    plain(attribute(about, 'name')),
+  )
+
+  const rowOf = ({ content }: { content: string }) => {
     const cells: string[] = []
     for (const cell of elements(content, 'c')) {
       const place = attribute(cell.about, 'r')
-      cells[place ? columnOf(place) : cells.length] = valueOf(cell).replace(/[\t\r\n]+/g, ' ')
+      cells[place ? columnOf(place) : cells.length] = valueOf(cell).replace(/[\t\r\n\f]+/g, ' ')
     }
     return Array.from(cells, text => text ?? '').join('\t')
-  })
-  return rows.join('\n')
+  }
+  return numbered(parts, /^xl\/worksheets\/sheet(\d+)\.xml$/)
+    .map(sheet => elements(sheet, 'row').map(rowOf).join('\n'))
+    .flatMap((rows, at) => (at ? (rows ? `\f${names[at] ?? ''}\n${rows}` : []) : rows))
+    .join('\n')
 }

@@ -1,6 +1,6 @@
 const names: Record<string, string> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" }
 
-const plain = (text: string) =>
+export const plain = (text: string) =>
   text.replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (sign, hex?: string, code?: string, name?: string) => {
     if (name) return names[name] ?? sign
     return String.fromCodePoint(hex ? Number.parseInt(hex, 16) : Number(code))

@@ -129,7 +129,7 @@ test('what is written online comes down as a real document, and is read as it wa
   expect((await document.text()).slice(0, 4)).toBe('PK\x03\x04')
 
   as(2001)
-  expect((await client.request('GET', `${page}?fid=${fid}`)).data).toEqual({
+  expect((await client.request('GET', `${page}?fid=${fid}`)).data).toMatchObject({
     text: '本周\n完成 <2.0>',
     isPlain: true,
   })
@@ -143,12 +143,15 @@ test('what is written online comes down as a real document, and is read as it wa
   }
   const sent = fromFidData[fid]!.fid
   as(2001)
-  expect((await client.request('GET', `${page}?fid=${sent}`)).data).toEqual({
+  expect((await client.request('GET', `${page}?fid=${sent}`)).data).toMatchObject({
     text: '本周\n完成 <2.0>',
     isPlain: true,
   })
   await client.request('POST', page, { fid: sent, text: '下周' })
-  expect((await client.request('GET', `${page}?fid=${sent}`)).data).toEqual({ text: '下周', isPlain: true })
+  expect((await client.request('GET', `${page}?fid=${sent}`)).data).toMatchObject({
+    text: '下周',
+    isPlain: true,
+  })
 })
 
 test('whoever may do so renames and deletes; files keep their ending, and nobody else’s name is taken', async () => {

@@ -182,8 +182,12 @@
     const download = history.state?.download
     const back = download && iconButton('arrow-left', t('返回'), () => history.back())
     const save = download && button(t('下载'), () => tell(download))
+    let hint = null
     const place = (tool, ...content) =>
-      document.body.prepend(h('header', { class: 'bar' }, back, h('h1', null, name), save, tool), ...content)
+      document.body.prepend(
+        h('header', { class: 'bar' }, back, h('h1', null, name), hint, save, tool),
+        ...content,
+      )
     const isPdf = /^pdf$/i.test(fileExt)
     if (isPdf || /^(png|jpe?g|gif|webp|bmp)$/i.test(fileExt)) {
       const [{ path: source }] = Object.values(await ask(`${service}/rest/pc/doc/info`, [fid]))[0]
@@ -198,7 +202,8 @@
     }
     const { text: content, markup, isPlain } = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
     const mayWrite = isEditing && isPlain
-    if (isEditing && content !== undefined && !isPlain) say(t('该文档带有排版，请下载后修改'))
+    const isRefused = isEditing && content !== undefined && !isPlain
+    if (isRefused) hint = h('span', { class: 'note' }, t('该文档带有排版，请下载后修改'))
     // archives and the like are no reading matter
     if (content === undefined) return place(null, h('main', null, empty(t('该文件类型暂不支持在线预览'))))
     if (markup && !mayWrite) {
@@ -208,11 +213,16 @@
       return place(null, h('main', null, box(sheet)))
     }
     if (/^xlsx?$/i.test(fileExt) && content && !mayWrite) {
-      const [columns, ...rows] = content
+      const sheets = content
         .trimEnd()
-        .split('\n')
-        .map(line => line.split('\t'))
-      return place(null, h('main', null, box(table({ columns, rows }))))
+        .split('\n\f')
+        .flatMap((sheet, at) => {
+          const lines = sheet.split('\n')
+          const name = at ? lines.shift() : ''
+          const [columns, ...rows] = lines.map(line => line.split('\t'))
+          return [name && h('h2', null, name), box(table({ columns, rows }))]
+        })
+      return place(null, h('main', null, ...sheets))
     }
     const text = h('textarea', { class: 'sheet', readOnly: !mayWrite, 'aria-label': fileName })
     text.value = content

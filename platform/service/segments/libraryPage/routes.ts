@@ -5,6 +5,7 @@ import type { Routes } from '../../http/routes'
 import { nameOf, splitName } from '../../library/entries'
 import { roles } from '../../library/rights'
 import { isPlain, writeDocument } from '../../office/index'
+import { markupOf } from '../../office/markup'
 import { companyPage } from '../../pages/companyPage'
 import { translatorFor } from '../../pages/language'
 import { entryFor } from '../library/place'
@@ -40,7 +41,8 @@ export const pageRoutes: Routes = {
     const text = files.textOf(id)
     const { fileExt } = entry ?? splitName(files.describe(fid)?.name ?? '')
     const stored = files.get(id)
-    return { text, markup: markdownOf(fileExt, text), isPlain: stored && isPlain(stored) }
+    const markup = markdownOf(fileExt, text) ?? (stored && markupOf(stored.name, stored.data))
+    return { text, markup, isPlain: stored && isPlain(stored) }
   },
   'POST /zul-wh/file/text': call => {
     const { files, library } = call.backend
