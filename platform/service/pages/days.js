@@ -25,6 +25,7 @@
   /** Gives a field of text its month. */
   function withMonth(label) {
     const input = label.querySelector('input')
+    input.placeholder = t('选择日期')
     const month = h('div', {
       class: 'month',
       popover: 'auto',

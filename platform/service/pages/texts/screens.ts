@@ -105,6 +105,7 @@ export const screens: Record<string, [english: string, traditional: string]> = {
     'This document is formatted. Download it to change it.',
     '該文件帶有排版，請下載後修改',
   ],
+  选择日期: ['Choose a date', '選擇日期'],
   同意: ['Approve', '同意'],
   '在顶部的搜索框输入关键词，或在聊天中打开“聊天搜索”。': [
     'Type a word into the search field at the top, or open “Chat Search” in the chat.',
