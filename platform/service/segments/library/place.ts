@@ -51,6 +51,11 @@ export const rowOf = (call: Call, entry: Entry) => ({
   updateTime: Math.floor(entry.updated / 1000),
   /** What the one who asks may do with it. */
   role: call.backend.library.roleOf(entry, String(call.member)),
+  /** The folders that lead to it, from the top. */
+  folders: call.backend.library.entries
+    .above(entry)
+    .toReversed()
+    .map(({ title }) => title),
 })
 
 /** As downloads and uploads are told of it. */

@@ -116,7 +116,11 @@
     const { navigation } = place()
     const download = { type: 'FILE_DOWNLOAD', data: [item], navigation }
     const enter = () => (isFolder ? open(...path, entry) : read(fid, download))
-    const about = [userName, !isFolder && sizeOf(longFileSize), moment(updateTime * 1000)].filter(Boolean)
+    // of a hit, how to come there from the folder that is shown
+    const way = entry.folders.slice(path.length - 1).join(' / ')
+    const about = [way, userName, !isFolder && sizeOf(longFileSize), moment(updateTime * 1000)].filter(
+      Boolean,
+    )
     const newVersion = () => tell({ type: 'UPLOAD_NEWVERSION', fileList: [{ ...place(), ...item, fileExt }] })
     return h(
       'div',
