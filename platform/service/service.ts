@@ -141,8 +141,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     tickets: new Tickets(database, now),
     pendingCards,
     records,
-    robotAnswers: new RobotAnswers(messenger, messaging.groupRobots, url, (robot, member, text) =>
-      answerAs(robot, { company: backend, member, tenant: ownTenant, text }),
+    robotAnswers: new RobotAnswers(messenger, messaging.groupRobots, url, (robot, member, text, group) =>
+      answerAs(robot, { company: backend, member, tenant: ownTenant, text, group }),
     ),
     workItems,
     notices,

@@ -1,9 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { talkingRobots, robotPool } from '../company/robots'
 import { type Service, startService } from '../index'
 import { TestClient } from '../testing/client'
-import { TestDevice } from '../testing/imClient'
-import { mattersOf } from './matters'
+import { TestDevice, type TestFrame } from '../testing/imClient'
+import { newsOf } from './matters'
 
 let service: Service
 let device: TestDevice
@@ -68,8 +68,28 @@ test.each([
   ['帮忙看看谁值班', '周一值班：李四'],
   ['几点上班？', '9:00'],
   ['回滚步骤是什么？', '停止新版本的流量'],
-  ['发布检查表里谁负责回滚？', '回滚脚本演练，郑浩然'],
+  ['发布检查表里谁负责回滚？', '回滚脚本演练，负责人：郑浩然'],
   ['星河二期合同金额多少', '860,000'],
+  ['谁负责发布？', '负责人：张三'],
+  ['2.0版本发布谁负责？', '负责人：张三'],
+  ['发布什么时候开始？', '月底周三 20:00'],
+  ['客户沙龙什么时候？', '月底周四 14:00'],
+  ['发布说明写好了吗？', '发布说明定稿，负责人：张三，状态：进行中'],
+  ['回归测试通过了吗？', '第二轮回归', '通过 125 条'],
+  ['差旅费预算还剩多少？', '剩余：134,400 元'],
+  ['打印纸多少钱一箱？', '128 元 / 箱'],
+  ['生日会几点？', '秦雅婷2月26日在“星河科技全员群”里说', '周四下午四点'],
+  ['安装包签名了吗？', '安装包已经签名'],
+  ['下次体验走查什么时候？', '《群公告》（体验改进小组）', '本周三 15:00'],
+  ['谁招聘后端工程师？', '招聘负责人：尤嘉豪'],
+  ['公司有多少人？', '24位同事'],
+  ['老板是谁？', '朱建国'],
+  // whole parts, and no heading without what it is about
+  ['2.0 版本发布说明', '联系人\n产品：张三'],
+  ['员工手册在哪？', '《员工手册.docx》（文库 > 星河科技全员群）', '三个工作日内打款。\n……'],
+  // near, and yet no answer
+  ['今天谁请假了？', unknown, '换个词'],
+  ['工资什么时候发？', '打开工资条'],
   ['What is planned for tomorrow?', 'Planned for tomorrow', '15:00–16:00 与大客户沟通二期需求'],
   ['What is the phone number of 李四?', '李四, 产品研发部: phone 13800002001'],
   ['How many days of leave are left?', '5 are left'],
@@ -183,6 +203,24 @@ test('a robot fills a text with what it was asked for', async () => {
   expect((await ask('9102', '明天下午三点开会')).text).toContain('开会：have a meeting')
 })
 
+test('a robot tells a group nothing that was said in another one', async () => {
+  const ask = async (content: string) => {
+    const robotBusiness = { atRobotId: 'xinghe-robot-9001' }
+    const to = 'group_810001_5002'
+    service.control.message({ from: 1001, to, type: 'groupchat', content: { content, robotBusiness } })
+    const isCard = ({ body }: TestFrame) => String(body.content).includes('/stream/')
+    await vi.waitFor(() => expect(device.frames.some(isCard)).toBe(true))
+    const [card] = device.frames.splice(device.frames.findIndex(isCard), 1)
+    const address = /[^"\\]+\/stream\/[^"\\]+/.exec(String(card!.body.content))![0]
+    const headers = { vlt_access_token: service.control.tokens(1001).accessToken }
+    const stream = await (await fetch(address, { method: 'POST', headers })).text()
+    return [...stream.matchAll(/^data: \{"result":"(.*)"\}$/gm)].map(([, piece]) => piece).join('')
+  }
+  expect(await know('客户沙龙有多少人报名？')).toContain('86 人')
+  expect(await ask('客户沙龙有多少人报名？')).toMatch(/^(?!.*86 人).+/)
+  expect(await ask('弱网重发的问题谁在跟？')).toContain('李四')
+})
+
 test('the matters of a talk are whole sentences, what is settled first', () => {
   const long = `${'接口已经联调完成，剩下的部分依赖测试环境。'.repeat(4)}周三下班前可以交付。`
   const talk: [string, string][] = [
@@ -193,7 +231,7 @@ test('the matters of a talk are whole sentences, what is settled first', () => {
     ['E', `${'哈'.repeat(50)}，真快`],
     ['D', long],
   ]
-  const matters = mattersOf(
+  const matters = newsOf(
     talk.map(([speaker, text]) => ({ speaker, text })),
     5,
   )
@@ -202,5 +240,25 @@ test('the matters of a talk are whole sentences, what is settled first', () => {
     ['D', '接口已经联调完成，剩下的部分依赖测试环境。周三下班前可以交付。'],
     ['A', '新版图标已经换好'],
     ['E', `${'哈'.repeat(50)}，真快`],
+  ])
+})
+
+test('the news of a talk are the latest, and everybody’s', () => {
+  const talk: [string, string][] = [
+    ['A', '发布说明我今天下班前定稿'],
+    ['A', '周三上午十点请大家确认客户名单'],
+    ['B', '新包已经装上，先跑一轮冒烟'],
+    ['B', '冒烟通过，开始全量回归'],
+    ['C', '图标换好了'],
+    ['A', '发布说明已经定稿，今天发出'],
+  ]
+  const news = newsOf(
+    talk.map(([speaker, text]) => ({ speaker, text })),
+    3,
+  )
+  expect(news.map(({ text }) => text)).toEqual([
+    '周三上午十点请大家确认客户名单',
+    '冒烟通过，开始全量回归',
+    '图标换好了',
   ])
 })

@@ -27,7 +27,8 @@ const common: Skill[] = [
   standing,
   latestNews,
   search,
-  procedure,
+  // how to ask for leave says nothing of who is on leave
+  question => (/谁/.test(question.text) ? undefined : procedure(question)),
   question => (/写|起草/.test(question.text) ? write(question) : undefined),
 ]
 
@@ -92,7 +93,10 @@ export function answerAs(assistant: Assistant, question: Question): string {
   const said = smallTalk.find(([pattern]) => pattern.test(question.text.trim()))
   if (said) return said[1](assistant)
   const { skills = [], examples } = tradeOf(assistant.name)
-  return knownAnswer(question, skills) ?? `这个我帮不上忙，您可以问我“${examples.join('”或“')}”。`
+  return (
+    knownAnswer(question, skills) ??
+    `在文库、应用和群聊里没有找到答案，这个我帮不上忙。您可以换个词在搜索框里找，或者问我“${examples.join('”或“')}”。`
+  )
 }
 
 /** Nothing where nobody of the company could say anything. */

@@ -73,7 +73,7 @@ const oneOf: Skill = question => {
   const found =
     named ??
     (isAsked
-      ? coming.find(({ title }) => likeness(terms, title) > 0.5 && likeness(termsOf(title), text) > 0.5)
+      ? coming.find(({ title }) => likeness(terms, title) > 0.5 && likeness(termsOf(title), text) > 0.7)
       : undefined)
   if (!found) return undefined
   const names = [found.creator, ...found.members].flatMap(id => company.people.get(id)?.name ?? [])

@@ -22,7 +22,8 @@ export function teamIn(question: Question) {
 const byName: Skill = question => {
   const { text } = question
   const found = colleaguesFor(question).find(({ name }) => text.includes(name))
-  const isAsked = found && (text.trim() === found.name || /电话|手机|邮箱|部门|职位|联系|是谁/.test(text))
+  const isAsked =
+    found && (text.trim() === found.name || /电话|手机|邮箱|部门|职位|联系|是谁|负责(?:什么|哪)/.test(text))
   return isAsked ? contactOf(found) : undefined
 }
 
@@ -39,6 +40,9 @@ const ownHead: Skill = question => {
 const department: Skill = question => {
   const { text } = question
   const team = teamIn(question)
+  if (/(?:公司|我们)(?:一共|总共)?有(?:多少|几个?)(?:人|员工|同事)/.test(text)) {
+    return `公司有${colleaguesFor(question).length}位同事，在「通讯录」里可以按部门查看。`
+  }
   if (!team.length || !/谁|哪些人|几个人|多少人|成员/.test(text)) return undefined
   return `${team[0]!.departmentName}有${team.length}人：${team.map(({ name }) => name).join('、')}。`
 }
@@ -47,9 +51,9 @@ const department: Skill = question => {
 const byPost: Skill = question => {
   const { text } = question
   if (!/谁|找哪位/.test(text)) return undefined
-  const terms = termsOf(text.replace(/负责|[找问管做]/g, ' '))
+  const terms = termsOf(text.replace('老板', '总经理').replace(/负责|[找问管做]/g, ' '))
   const ranked = colleaguesFor(question).map(person => ({ person, rank: likeness(terms, person.title) }))
-  const best = Math.max(0.51, ...ranked.map(({ rank }) => rank))
+  const best = Math.max(0.7, ...ranked.map(({ rank }) => rank))
   const found = ranked.filter(({ rank }) => rank >= best).map(({ person }) => person)
   return found.length ? found.map(contactOf).join('\n') : undefined
 }

@@ -10,10 +10,7 @@ export const minutes: Skill = ({ text }) => {
     .map(line => line.trim())
     .filter(Boolean)
   if (lines.length < 2) return undefined
-  const matters = mattersOf(
-    lines.map(line => ({ speaker: '', text: line })),
-    lines.length,
-  ).map(one => one.text)
+  const matters = mattersOf(lines.map(line => ({ speaker: '', text: line }))).map(one => one.text)
   const toDo = matters.filter(weightOf)
   const rest = matters.filter(line => !weightOf(line))
   const part = (name: string, found: string[]) => (found.length ? [`${name}\n${listed(found)}`] : [])
@@ -34,13 +31,13 @@ export const whoIsOnDuty: Skill = ({ company, text }) => {
 }
 
 export const builds: Skill = ({ text }) =>
-  /构建|版本|发布|部署|预发/.test(text)
+  /构建|部署|预发|(?:哪个|最新).*版本/.test(text)
     ? operations.builds.map(({ version, result }) => `${version}：${result}`).join('\n')
     : undefined
 
 /** With code, as answers about programs have it. */
 export const resending: Skill = ({ text }) =>
-  /重发|断线|断网/.test(text)
+  /为什么|原因|怎么/.test(text) && /重发|断线|断网/.test(text)
     ? `原因是**重连后没有去重**。补发前先核对消息 id 即可：
 
 \`\`\`typescript

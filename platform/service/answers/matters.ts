@@ -1,3 +1,5 @@
+import { likeness, termsOf } from './likeness'
+
 /** What somebody has said. */
 export interface Statement {
   speaker: string
@@ -34,8 +36,8 @@ const acknowledgement = /^(?:收到|好的?|可以|没问题|明白)[，,、 ]*/
 /** Whoever takes something over in a few words means what was said before. */
 const isReply = (text: string) => text.length <= 15 && /^(?:我|给我|第.个)/.test(text)
 
-/** Each matter of a talk in whole sentences: assignments and dates first, else as they came. */
-export function mattersOf(statements: readonly Statement[], most: number): Statement[] {
+/** Each matter of a talk in whole sentences, as they came. */
+export function mattersOf(statements: readonly Statement[]): Statement[] {
   const matters: Statement[] = []
   for (const { speaker, text: said } of statements) {
     if (!said.trim() || small.test(said)) continue
@@ -45,11 +47,38 @@ export function mattersOf(statements: readonly Statement[], most: number): State
     else matters.push({ speaker, text: essence(text) })
   }
   return matters
-    .map((matter, place) => ({ ...matter, place, weight: weightOf(matter.text) }))
+}
+
+/** So many matters later, a talk has moved on. */
+const reach = 100
+
+/** What a talk's matters have come to: the newest word on each, and one of everybody before a second one. */
+export function newsOf(statements: readonly Statement[], most: number): Statement[] {
+  const matters = mattersOf(statements).map((matter, place) => ({
+    ...matter,
+    place,
+    weight: weightOf(matter.text),
+    terms: termsOf(matter.text),
+  }))
+  type Matter = (typeof matters)[number]
+  /** It says most of that again, or the speaker has got on with what he was doing. */
+  const isLaterWordOn = (older: Matter) => (newer: Matter) => {
+    const shared = likeness(older.terms, newer.text)
+    return shared > 0.5 || (shared > 0 && !older.weight && newer.speaker === older.speaker)
+  }
+  const turns = new Map<string, number>()
+  return matters
+    .filter(({ place }, _, all) => !all.slice(place + 1, place + reach).some(isLaterWordOn(all[place]!)))
     .toSorted(
       (one, other) =>
         other.weight - one.weight || other.text.length - one.text.length || one.place - other.place,
     )
+    .map(matter => {
+      const turn = turns.get(matter.speaker) ?? 0
+      turns.set(matter.speaker, turn + 1)
+      return { ...matter, turn }
+    })
+    .toSorted((one, other) => one.turn - other.turn)
     .slice(0, most)
     .toSorted((one, other) => Number(!one.weight) - Number(!other.weight) || one.place - other.place)
 }

@@ -25,7 +25,10 @@ const amountIn = ({ content }: WorkItem) =>
 /** "我的报销批了吗？" "我上个月报销了多少钱？" */
 const requests: Skill = ({ company, member, tenant, text }) => {
   const isAskedForSum = /我.*(?:报销|申请|提交|发起)[了过](?:多少|几|哪些|什么)/.test(text)
-  if (!isAskedForSum && !/我(?:提交|发起|申请)的|批了吗|通过了吗|审批到|到哪一?步/.test(text))
+  if (
+    !isAskedForSum &&
+    !/我(?:提交|发起|申请)的|批了吗|(?:申请|审批|报销|出差|假).*通过了吗|审批到|到哪一?步/.test(text)
+  )
     return undefined
   const kinds = { 报销: 'expense', 出差: 'travel', 差旅: 'travel', 假: 'leave', 合同: 'sales' }
   const kind = Object.entries(kinds).find(([word]) => text.includes(word))?.[1]

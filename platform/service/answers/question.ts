@@ -7,6 +7,8 @@ export interface Question {
   /** The company for which he asks. */
   tenant: string
   text: string
+  /** Where everybody hears the answer: what other groups talk about is not for this one. */
+  group?: string
 }
 
 /** Answers what it is there for, and nothing else. */

@@ -35,6 +35,9 @@ const cardBody = (card: object) =>
 /** Without the mention of the robot. */
 const askedIn = (content: unknown, name: string) => String(content).replaceAll(`@${name}`, '').trim()
 
+/** Markdown runs lines together, but for code and where two spaces end them. */
+const withLines = (text: string) => (text.includes('```') ? text : text.replace(/(?<!\n)\n(?!\n)/g, '  \n'))
+
 /** Whoever asks for it gets the answer slowly, with time to stop it. */
 const pauseFor = (question: unknown) => (String(question).includes('慢慢说') ? 400 : 60)
 
@@ -63,7 +66,7 @@ export class RobotAnswers {
     private readonly messenger: Messenger,
     private readonly robots: GroupRobots,
     private readonly url: string,
-    private readonly answerOf: (robot: Assistant, member: number, asked: string) => string,
+    private readonly answerOf: (robot: Assistant, member: number, asked: string, group: string) => string,
   ) {
     messenger.onGroupMessage.push((chat, message) => this.hear(chat, message))
   }
@@ -96,10 +99,13 @@ export class RobotAnswers {
       messageId,
       titleZone,
       member: Number(sender),
-      text: this.answerOf(
-        { name: robot.name, description: robot.robotExplain },
-        Number(sender),
-        askedIn(question.content, robot.name),
+      text: withLines(
+        this.answerOf(
+          { name: robot.name, description: robot.robotExplain },
+          Number(sender),
+          askedIn(question.content, robot.name),
+          chat.peer,
+        ),
       ),
       pause,
       isStopped: false,

@@ -1,4 +1,5 @@
-import { mattersOf, weightOf } from '../../answers/matters'
+import { talkIn } from '../../answers/groupTalk'
+import { newsOf, weightOf } from '../../answers/matters'
 import { listed } from '../../answers/question'
 import { type Call, isFields } from '../../http/call'
 import { StreamedReply } from '../../http/reply'
@@ -17,13 +18,27 @@ function linesOf(prompt: string): { role: string; content: string }[] {
 
 const most = 5
 
+/** As much as tells one message from another, whatever the mentions in it are called. */
+const coreOf = (text: string) =>
+  text
+    .replace(/@\S+\s/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 200)
+
+/** The prompt hides who is a robot: what robots have said and heard is known by its words. */
+function robotTalkFor({ backend, member }: Call): Set<string> {
+  const groups = backend.messenger.groups.of(String(member))
+  const said = talkIn(backend, groups, String(member)).filter(({ isWithRobot }) => isWithRobot)
+  return new Set(said.map(({ text }) => coreOf(text)))
+}
+
 /** Each matter with who said it. Where a conclusion is asked for, it counts what is settled. */
-function sumUp(prompt: string): string {
-  const lines = linesOf(prompt).map(({ role, content }) => ({
-    speaker: role,
-    text: content.replace(/ ?@#/g, '#'),
-  }))
-  const matters = mattersOf(lines, most)
+function sumUp(prompt: string, robotTalk: ReadonlySet<string>): string {
+  const lines = linesOf(prompt)
+    .filter(({ content }) => !robotTalk.has(coreOf(content)))
+    .map(({ role, content }) => ({ speaker: role, text: content.replace(/ ?@#/g, '#') }))
+  const matters = newsOf(lines, most)
   const told = matters.map(({ speaker, text }) => `${speaker}：${text}`)
   const [speakers, settled] = [
     new Set(lines.map(({ speaker }) => speaker)).size,
@@ -48,5 +63,7 @@ const promptOf = ({ fields: { variables } }: Call) =>
 /** What the language service writes. */
 export const summaryRoutes: Routes = {
   'POST /report/rest/api/prompt/template/v1/:id': call =>
-    new StreamedReply(write(sumUp(promptOf(call))), { 'Content-Type': 'text/event-stream' }),
+    new StreamedReply(write(sumUp(promptOf(call), robotTalkFor(call))), {
+      'Content-Type': 'text/event-stream',
+    }),
 }
