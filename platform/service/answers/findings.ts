@@ -92,7 +92,7 @@ export function quote(question: Question, title: string): string | undefined {
 const otherNames: [said: RegExp, title: string][] = [
   [/[上下]班|午休|作息/, '上下班时间'],
   [/(?:住宿|出差|酒店).*(?:标准|多少|多贵|上限|酒店)|差旅.*标准/, '差旅标准'],
-  [/进展|进度/, '目标管理'],
+  [/^(?:现在|目前|最近|我们|公司|项目|工作|的)*(?:进展|进度)/, '目标管理'],
   [/社保|公积金/, '社保和公积金'],
 ]
 
