@@ -39,6 +39,7 @@ function sumUp(prompt: string, robotTalk: ReadonlySet<string>): string {
     .filter(({ content }) => !robotTalk.has(coreOf(content)))
     .map(({ role, content }) => ({ speaker: role, text: content.replace(/ ?@#/g, '#') }))
   const matters = newsOf(lines, most)
+  if (!matters.length) return '这些消息里没有需要留意的事。'
   const told = matters.map(({ speaker, text }) => `${speaker}：${text}`)
   const [speakers, settled] = [
     new Set(lines.map(({ speaker }) => speaker)).size,
