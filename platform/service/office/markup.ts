@@ -1,7 +1,6 @@
 import { escaped } from '../http/markup'
-import { splitName } from '../library/entries'
-import { numbered, unzip } from './unzip'
-import { paragraphs, wordSigns } from './read'
+import { numbered } from './unzip'
+import { paragraphs, readBy, wordSigns } from './read'
 import { textsIn } from './xmlTexts'
 
 const tableParts: Record<string, string> = {
@@ -33,7 +32,8 @@ function paragraph(xml: string): string {
   return `<p>${isItem ? '• ' : ''}${content}</p>`
 }
 
-const writers: Record<string, (parts: Map<string, string>) => string> = {
+/** A document as its reader expects to see it, without what only its own program can draw. */
+export const markupOf = readBy({
   docx: parts =>
     [
       ...wordSigns(parts).matchAll(
@@ -49,14 +49,4 @@ const writers: Record<string, (parts: Map<string, string>) => string> = {
         return `<h2>${title}</h2>${lines.map(line => `<p>${line}</p>`).join('')}`
       })
       .join('<hr>'),
-}
-
-/** A document as its reader expects to see it, without what only its own program can draw. */
-export function markupOf(name: string, data: Buffer): string | undefined {
-  const write = writers[splitName(name).fileExt.toLowerCase()]
-  try {
-    return write?.(unzip(data))
-  } catch {
-    return undefined
-  }
-}
+})

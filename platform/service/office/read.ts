@@ -16,7 +16,22 @@ export const wordSigns = (parts: Map<string, string>): string =>
     .replaceAll('<w:tab/>', '<w:t>\t</w:t>')
     .replace(/<w:(br|cr)(?: [^>]*)?\/>/g, '<w:t>\n</w:t>')
 
-const readers: Record<string, (parts: Map<string, string>) => string> = {
+type Readers = Record<string, (parts: Map<string, string>) => string>
+
+/** Takes the one for the kind of the file. Nothing for other files, and for broken ones. */
+export const readBy =
+  (readers: Readers) =>
+  (name: string, data: Buffer): string | undefined => {
+    const kind = splitName(name).fileExt.toLowerCase()
+    try {
+      return Object.hasOwn(readers, kind) ? readers[kind]!(unzip(data)) : undefined
+    } catch {
+      return undefined
+    }
+  }
+
+/** What a document of an office program says. */
+export const readDocument = readBy({
   docx: parts =>
     // the cells of a table stand in one line
     paragraphs(wordSigns(parts).replace(/<\/w:p>\s*<\/w:tc>\s*<w:tc>/g, '<w:t>\t</w:t>'), 'w').join('\n'),
@@ -25,14 +40,4 @@ const readers: Record<string, (parts: Map<string, string>) => string> = {
     numbered(parts, /^ppt\/slides\/slide(\d+)\.xml$/)
       .map(slide => paragraphs(slide, 'a').join('\n'))
       .join('\n\n'),
-}
-
-/** What a document of an office program says. Nothing for other files, and for broken ones. */
-export function readDocument(name: string, data: Buffer): string | undefined {
-  const read = readers[splitName(name).fileExt.toLowerCase()]
-  try {
-    return read?.(unzip(data))
-  } catch {
-    return undefined
-  }
-}
+})
