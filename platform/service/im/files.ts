@@ -12,6 +12,9 @@ export interface StoredFile {
   text?: string | null
 }
 
+const textIn = ({ name, data, text }: Pick<StoredFile, 'name' | 'data' | 'text'>) =>
+  text ?? readDocument(name, data) ?? null
+
 /** Files that members send each other. */
 export class Files {
   constructor(
@@ -21,20 +24,19 @@ export class Files {
 
   store(file: Omit<StoredFile, 'id'>, owner: string): string {
     const id = randomUUID()
-    const text = file.text ?? readDocument(file.name, file.data) ?? null
     this.database
       .prepare(
         'INSERT INTO file (id, name, type, owner, ts, data, thumbnail, text) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
       )
-      .run(id, file.name, file.type, owner, this.now(), file.data, file.thumbnail, text)
+      .run(id, file.name, file.type, owner, this.now(), file.data, file.thumbnail, textIn(file))
     return id
   }
 
   /** A file that was only ever sent is changed where it lies. */
-  change(id: string, { type, data, text }: Omit<StoredFile, 'id'>): void {
+  change(id: string, { name, type, data, text }: Omit<StoredFile, 'id'>): void {
     this.database
       .prepare('UPDATE file SET type = ?, data = ?, text = ?, ts = ? WHERE id = ?')
-      .run(type, data, text ?? null, this.now(), id)
+      .run(type, data, textIn({ name, data, text }), this.now(), id)
   }
 
   /** Without its bytes. */

@@ -1,10 +1,8 @@
-import { isDeepStrictEqual } from 'node:util'
 import { splitName } from '../library/entries'
 import type { StoredFile } from '../im/files'
 import { writePdf } from './pdf'
 import { writeSheet } from './sheet'
 import { writeSlides } from './slides'
-import { unzip } from './unzip'
 import { writeWord } from './word'
 
 const office = 'application/vnd.openxmlformats-officedocument'
@@ -21,17 +19,4 @@ export function writeDocument(name: string, text: string): Omit<StoredFile, 'id'
   const kind = kinds[splitName(name).fileExt.toLowerCase()]
   if (!kind) return { name, type: 'text/plain', data: Buffer.from(text), thumbnail: null }
   return { name, type: kind.type, data: kind.write(text.trimEnd()), thumbnail: null, text }
-}
-
-/** Whether it may be written online: a document with a look of its own would lose that. */
-export function isPlain({ name, data, text }: Omit<StoredFile, 'id'>): boolean {
-  if (text == null) return !data.includes(0)
-  const again = writeDocument(name, text).data
-  if (again.equals(data)) return true
-  try {
-    // they differ by the day on which they were packed
-    return isDeepStrictEqual(unzip(again), unzip(data))
-  } catch {
-    return false
-  }
 }

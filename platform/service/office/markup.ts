@@ -1,7 +1,16 @@
 import { escaped } from '../http/markup'
+import { readBy, slideName, wordSigns, wordText } from './read'
 import { numbered } from './unzip'
-import { paragraphs, readBy, wordSigns } from './read'
 import { textsIn } from './xmlTexts'
+
+/** The paragraphs of a text, or of a slide. */
+export const paragraphOf = {
+  w: /<w:p(?: [^>]*?)?(?:\/>|>[^]*?<\/w:p>)/g,
+  a: /<a:p(?: [^>]*?)?(?:\/>|>[^]*?<\/a:p>)/g,
+}
+
+/** With a picture or a box in it, it is left as it is. */
+export const isFixed = (paragraph: string): boolean => /<w:(?:drawing|pict|object)\b|<mc:/.test(paragraph)
 
 const tableParts: Record<string, string> = {
   '<w:tbl>': '<div class="markdown-table-wrap"><table>',
@@ -24,29 +33,36 @@ function levelOf(paragraph: string): number {
   return style === 'Title' || size >= 32 ? 1 : 0
 }
 
-function paragraph(xml: string): string {
+/** Which one it is goes with it: so it is found again when somebody has changed it. */
+function paragraph(xml: string, at: number): string {
   const content = [...xml.matchAll(/<w:r[ >][^]*?<\/w:r>/g)].map(([one]) => run(one)).join('')
   const level = levelOf(xml)
-  if (level) return `<h${level}>${content.replace(/<\/?b>/g, '')}</h${level}>`
+  const place = isFixed(xml) ? 'contenteditable="false"' : `data-at="${at}"`
+  if (level) return `<h${level} ${place}>${content.replace(/<\/?b>/g, '')}</h${level}>`
   const isItem = /<w:numPr>|<w:pStyle w:val="List/.test(xml)
-  return `<p>${isItem ? '• ' : ''}${content}</p>`
+  return `<p ${place}${isItem ? ' class="item"' : ''}>${content}</p>`
 }
+
+const wordParts = new RegExp(`<w:tbl>|</w:tbl>|<w:tr[ >]|</w:tr>|<w:tc>|</w:tc>|${paragraphOf.w.source}`, 'g')
 
 /** A document as its reader expects to see it, without what only its own program can draw. */
 export const markupOf = readBy({
-  docx: parts =>
-    [
-      ...wordSigns(parts).matchAll(
-        /<w:tbl>|<\/w:tbl>|<w:tr[ >]|<\/w:tr>|<w:tc>|<\/w:tc>|<w:p(?: [^>]*)?\/>|<w:p[ >][^]*?<\/w:p>/g,
-      ),
-    ]
-      .map(([part]) => tableParts[part] ?? (part.startsWith('<w:tr') ? '<tr>' : paragraph(part)))
-      .join(''),
-  pptx: parts =>
-    numbered(parts, /^ppt\/slides\/slide(\d+)\.xml$/)
-      .map(slide => {
-        const [title = '', ...lines] = paragraphs(slide, 'a').map(escaped)
-        return `<h2>${title}</h2>${lines.map(line => `<p>${line}</p>`).join('')}`
-      })
-      .join('<hr>'),
+  docx(parts) {
+    let at = 0
+    return [...wordSigns(parts.get(wordText)!).matchAll(wordParts)]
+      .map(([part]) => tableParts[part] ?? (part.startsWith('<w:tr') ? '<tr>' : paragraph(part, at++)))
+      .join('')
+  },
+  pptx(parts) {
+    let at = 0
+    const line = (xml: string, first: boolean) => {
+      const name = first ? 'h2' : 'p'
+      return `<${name} data-at="${at++}">${escaped(textsIn(xml, 'a:t'))}</${name}>`
+    }
+    return numbered(parts, slideName)
+      .map(([, slide]) =>
+        [...slide.matchAll(paragraphOf.a)].map(([xml], index) => line(xml, !index)).join(''),
+      )
+      .join('<hr>')
+  },
 })

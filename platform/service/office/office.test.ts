@@ -3,10 +3,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { unzip, zip as pack } from '#main/files/archive'
-import { isPlain, writeDocument } from './index'
+import { changeDocument } from './change'
+import { writeDocument } from './index'
 import { markupOf } from './markup'
 import { readDocument } from './read'
 import { spaces } from './parts'
+import { openArchive } from './unzip'
 import { zip } from './zip'
 
 const folder = mkdtempSync(join(tmpdir(), 'office-'))
@@ -70,7 +72,7 @@ test('reads documents of other programs, which keep their looks', () => {
   const list = zip({ 'word/document.xml': page })
   expect(readDocument('a.docx', list)).toBe('名\n单\n张三\t研&发')
   expect(markupOf('a.docx', list)).toBe(
-    '<h1>名<br>单</h1><div class="markdown-table-wrap"><table><tr><td><p>张三</p></td><td><p><b>研&#38;发</b></p></td></tr></table></div>',
+    '<h1 data-at="0">名<br>单</h1><div class="markdown-table-wrap"><table><tr><td><p data-at="1">张三</p></td><td><p data-at="2"><b>研&#38;发</b></p></td></tr></table></div>',
   )
 
   const data = zip({
@@ -84,8 +86,68 @@ test('reads documents of other programs, which keep their looks', () => {
     'xl/worksheets/sheet1.xml': `<worksheet ${spaces.sheet}><cols><col min="1"/></cols><sheetData><row r="1"><c r="A1" t="s"><v>0</v></c><c r="B1" s="1"/><c r="D1" t="n" s="1"><v>46385</v></c></row><row r="2"/><row r="3"><c r="B3" t="s"><v>1</v></c><c r="C3"><f>1+1</f><v>2</v></c></row></sheetData></worksheet>`,
   })
   const text = readDocument('a.xlsx', data)
-  expect(text).toBe('姓名\t\t\t2026-12-29\n\n\t张三 \t2\n\f二 & 三\n=SUM(A1:A2)')
-  const file = { name: 'a.xlsx', type: '', thumbnail: null }
-  expect(isPlain({ ...file, data, text })).toBe(false)
-  expect(isPlain(writeDocument('a.xlsx', text!))).toBe(true)
+  expect(text).toBe('姓名\t\t\t2026-12-29\n\n\t张三 \t2\n\f空\n\n\f二 & 三\n=SUM(A1:A2)')
+})
+
+test('what is changed online leaves the rest of a text as it was', () => {
+  const line = (text: string) =>
+    `<w:p><w:pPr><w:jc/></w:pPr><w:r><w:rPr><w:i/></w:rPr><w:t>${text}</w:t></w:r></w:p>`
+  const picture = '<w:p><w:r><w:drawing/></w:r></w:p>'
+  const cell = (text: string) => `<w:tc>${line(text)}</w:tc>`
+  const body = `${line('一')}${picture}${line('二')}${line('三')}<w:tbl><w:tr>${cell('甲')}${cell('乙')}</w:tr></w:tbl>`
+  const image = Buffer.from([0, 1, 2, 255])
+  const data = zip({ 'word/document.xml': `<w:body>${body}</w:body>`, 'word/media/a.png': image })
+  const paragraphs = [
+    { at: 0, text: '一' },
+    { at: 2, text: '二 <b>' },
+    { at: 2, text: '新\t行\n下' },
+    { at: 5, text: '乙' },
+  ]
+  const parts = openArchive(changeDocument('a.docx', data, { paragraphs })!)
+  const break_ = '</w:t><w:tab/><w:t xml:space="preserve">'
+  const written = (text: string) => line(text).replace('<w:t>', '<w:t xml:space="preserve">')
+  const [changed, added] = [
+    written('二 &#60;b&#62;'),
+    written(`新${break_}行${break_.replace('tab', 'br')}下`),
+  ]
+  expect(parts.get('word/document.xml')!().toString()).toBe(
+    `<w:body>${line('一')}${picture}${changed}${added}<w:tbl><w:tr><w:tc>${written('')}</w:tc>${cell('乙')}</w:tr></w:tbl></w:body>`,
+  )
+  expect(parts.get('word/media/a.png')!()).toEqual(image)
+})
+
+test('what is changed online leaves the rest of a table as it was', () => {
+  const rows =
+    '<row r="2" spans="1:2" ht="20"><c r="A2" s="3"><v>1</v></c><c r="C2"><f>A2*2</f><v>2</v></c></row><row r="5"><c r="A5"/></row>'
+  const types =
+    '<Types><Override PartName="/xl/calcChain.xml"/><Override PartName="/xl/workbook.xml"/></Types>'
+  const data = zip({
+    '[Content_Types].xml': types,
+    'xl/calcChain.xml': '<calcChain/>',
+    'xl/worksheets/sheet1.xml': `<sheetData>${rows}</sheetData><mergeCells/>`,
+  })
+  const cells = [
+    { sheet: 0, row: 0, column: 0, text: '7' },
+    { sheet: 0, row: 0, column: 1, text: '甲 & 乙' },
+    { sheet: 0, row: 2, column: 27, text: '新' },
+  ]
+  const changed = changeDocument('a.xlsx', data, { cells })!
+  const parts = openArchive(changed)
+  expect(parts.get('xl/worksheets/sheet1.xml')!().toString()).toBe(
+    '<sheetData><row r="2" ht="20"><c r="A2" s="3"><v>7</v></c><c r="B2" t="inlineStr"><is><t xml:space="preserve">甲 &#38; 乙</t></is></c><c r="C2"><f>A2*2</f><v>2</v></c></row><row r="5"><c r="A5"/></row><row r="6"><c r="AB6" t="inlineStr"><is><t xml:space="preserve">新</t></is></c></row></sheetData><mergeCells/>',
+  )
+  expect([parts.has('xl/calcChain.xml'), parts.get('[Content_Types].xml')!().toString()]).toEqual([
+    false,
+    '<Types><Override PartName="/xl/workbook.xml"/></Types>',
+  ])
+  const own = changeDocument('b.xlsx', writeDocument('b.xlsx', '甲\t乙\n1\t2').data, {
+    cells: [{ sheet: 0, row: 1, column: 1, text: '3' }],
+  })!
+  expect(readDocument('b.xlsx', own)).toBe('甲\t乙\n1\t3')
+})
+
+test('a line is added to a slide, and another one loses its words', () => {
+  const { data } = writeDocument('a.pptx', '甲\n一\n\n乙\n二')
+  const paragraphs = [0, 1, 1, 2].map((at, index) => ({ at, text: ['甲', '一', '新', '乙'][index]! }))
+  expect(readDocument('a.pptx', changeDocument('a.pptx', data, { paragraphs })!)).toBe('甲\n一\n新\n\n乙\n')
 })

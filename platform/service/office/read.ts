@@ -9,12 +9,13 @@ export const paragraphs = (xml: string, space: 'w' | 'a') =>
     .slice(0, -1)
     .map(paragraph => textsIn(paragraph, `${space}:t`))
 
+export const wordText = 'word/document.xml'
+
 /** Tabs and broken lines as the signs that they are. */
-export const wordSigns = (parts: Map<string, string>): string =>
-  parts
-    .get('word/document.xml')!
-    .replaceAll('<w:tab/>', '<w:t>\t</w:t>')
-    .replace(/<w:(br|cr)(?: [^>]*)?\/>/g, '<w:t>\n</w:t>')
+export const wordSigns = (xml: string): string =>
+  xml.replaceAll('<w:tab/>', '<w:t>\t</w:t>').replace(/<w:(br|cr)(?: [^>]*)?\/>/g, '<w:t>\n</w:t>')
+
+export const slideName = /^ppt\/slides\/slide(\d+)\.xml$/
 
 type Readers = Record<string, (parts: Map<string, string>) => string>
 
@@ -34,10 +35,13 @@ export const readBy =
 export const readDocument = readBy({
   docx: parts =>
     // the cells of a table stand in one line
-    paragraphs(wordSigns(parts).replace(/<\/w:p>\s*<\/w:tc>\s*<w:tc>/g, '<w:t>\t</w:t>'), 'w').join('\n'),
+    paragraphs(
+      wordSigns(parts.get(wordText)!).replace(/<\/w:p>\s*<\/w:tc>\s*<w:tc>/g, '<w:t>\t</w:t>'),
+      'w',
+    ).join('\n'),
   xlsx: readSheet,
   pptx: parts =>
-    numbered(parts, /^ppt\/slides\/slide(\d+)\.xml$/)
-      .map(slide => paragraphs(slide, 'a').join('\n'))
+    numbered(parts, slideName)
+      .map(([, slide]) => paragraphs(slide, 'a').join('\n'))
       .join('\n\n'),
 })

@@ -1,12 +1,5 @@
 import { numbered } from './unzip'
-import { plain, textsIn } from './xmlTexts'
-
-/** Of elements, those without content too: what they say of themselves, and what is in them. */
-const elements = (xml: string, name: string) =>
-  [...xml.matchAll(new RegExp(`<${name}\\b([^>]*?)(?:/>|>([^]*?)</${name}>)`, 'g'))].map(
-    ([, about = '', content = '']) => ({ about, content }),
-  )
-const attribute = (about: string, name: string) => new RegExp(` ${name}="([^"]*)"`).exec(about)?.[1] ?? ''
+import { attribute, elements, plain, textsIn } from './xmlTexts'
 
 /** The looks in which a number is a day. */
 function looksOfDays(styles: string): Set<number> {
@@ -24,8 +17,10 @@ function looksOfDays(styles: string): Set<number> {
 const dayOf = (count: number) => new Date(Date.UTC(1899, 11, 30) + Math.floor(count) * 86_400_000)
 
 /** "C7" is in the third column. */
-const columnOf = (place: string) =>
+export const columnOf = (place: string) =>
   [...place.replace(/\d/g, '')].reduce((column, letter) => column * 26 + letter.charCodeAt(0) - 64, 0) - 1
+
+export const sheetName = /^xl\/worksheets\/sheet(\d+)\.xml$/
 
 /** Lines are rows, tabs part their cells. Each further sheet begins with a form feed and its name. */
 export function readSheet(parts: Map<string, string>): string {
@@ -55,8 +50,8 @@ export function readSheet(parts: Map<string, string>): string {
     }
     return Array.from(cells, text => text ?? '').join('\t')
   }
-  return numbered(parts, /^xl\/worksheets\/sheet(\d+)\.xml$/)
-    .map(sheet => elements(sheet, 'row').map(rowOf).join('\n'))
-    .flatMap((rows, at) => (at ? (rows ? `\f${names[at] ?? ''}\n${rows}` : []) : rows))
+  return numbered(parts, sheetName)
+    .map(([, sheet]) => elements(sheet, 'row').map(rowOf).join('\n'))
+    .map((rows, at) => (at ? `\f${names[at] ?? ''}\n${rows}` : rows))
     .join('\n')
 }

@@ -52,7 +52,8 @@ const [master, layout] = ['ppt/slideMasters/slideMaster1.xml', 'ppt/slideLayouts
 
 function slide(text: string): Part {
   const [title = '', ...lines] = text.split('\n')
-  const body = lines.length ? textBox(lines, looks.text) : ''
+  // somebody will want to write on an empty one
+  const body = lines.length || !title ? textBox(lines.length ? lines : [''], looks.text) : ''
   return {
     type: 'presentationml.slide',
     content: `<p:sld ${spaces.slides}>${tree(textBox([title], looks.title) + body)}${inherits}</p:sld>`,

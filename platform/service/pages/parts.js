@@ -14,10 +14,10 @@
   /** For pages that have no cookie, such as a tab of the browser. */
   const ownToken = address.get('token') || address.get('vlt_access_token')
 
-  async function ask(path, body) {
+  async function ask(path, body, way) {
     const headers = { 'Accept-Language': language, ...(ownToken && { vlt_access_token: ownToken }) }
     const isForm = body instanceof FormData
-    const post = { method: 'POST', body: isForm ? body : JSON.stringify(body) }
+    const post = { method: 'POST', body: isForm ? body : JSON.stringify(body), ...way }
     if (body && !isForm) headers['Content-Type'] = 'application/json'
     let reply
     try {

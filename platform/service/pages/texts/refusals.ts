@@ -1,5 +1,10 @@
 /** Why the service does not do what it was asked, in English and in traditional characters. */
 export const refusals: Record<string, [english: string, traditional: string]> = {
+  '文档已有新的修改，请重新打开': [
+    'Somebody else has changed this document. Open it again.',
+    '文件已有新的修改，請重新開啟',
+  ],
+  该文件类型暂不支持在线编辑: ['Files of this kind cannot be edited online', '該檔案類型暫不支援線上編輯'],
   群主需先转让群聊: ['Hand the group on to somebody else first', '群主需先轉讓群聊'],
   消息被拒绝: ['The message was refused', '訊息被拒絕'],
   '消息 id 重复': ['The message has been sent already', '訊息 id 重複'],

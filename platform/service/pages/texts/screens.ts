@@ -101,10 +101,6 @@ export const screens: Record<string, [english: string, traditional: string]> = {
     'Created. You find it in your tasks.',
     '已建立，可在「任務清單」中查看。',
   ],
-  '该文档带有排版，请下载后修改': [
-    'This document is formatted. Download it to change it.',
-    '該文件帶有排版，請下載後修改',
-  ],
   选择日期: ['Choose a date', '選擇日期'],
   同意: ['Approve', '同意'],
   '在顶部的搜索框输入关键词，或在聊天中打开“聊天搜索”。': [

@@ -131,7 +131,6 @@ test('what is written online comes down as a real document, and is read as it wa
   as(2001)
   expect((await client.request('GET', `${page}?fid=${fid}`)).data).toMatchObject({
     text: '本周\n完成 <2.0>',
-    isPlain: true,
   })
   expect(await client.request('POST', page, { fid, text: '' })).toMatchObject({ code: 403 })
   as(3003)
@@ -145,12 +144,10 @@ test('what is written online comes down as a real document, and is read as it wa
   as(2001)
   expect((await client.request('GET', `${page}?fid=${sent}`)).data).toMatchObject({
     text: '本周\n完成 <2.0>',
-    isPlain: true,
   })
   await client.request('POST', page, { fid: sent, text: '下周' })
   expect((await client.request('GET', `${page}?fid=${sent}`)).data).toMatchObject({
     text: '下周',
-    isPlain: true,
   })
 })
 

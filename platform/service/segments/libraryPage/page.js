@@ -186,12 +186,8 @@
     const download = history.state?.download
     const back = download && iconButton('arrow-left', t('返回'), () => history.back())
     const save = download && button(t('下载'), () => tell(download))
-    let hint = null
     const place = (tool, ...content) =>
-      document.body.prepend(
-        h('header', { class: 'bar' }, back, h('h1', null, name), hint, save, tool),
-        ...content,
-      )
+      document.body.prepend(h('header', { class: 'bar' }, back, h('h1', null, name), save, tool), ...content)
     const isPdf = /^pdf$/i.test(fileExt)
     if (isPdf || /^(png|jpe?g|gif|webp|bmp)$/i.test(fileExt)) {
       const [{ path: source }] = Object.values(await ask(`${service}/rest/pc/doc/info`, [fid]))[0]
@@ -204,38 +200,55 @@
       }
       return place(null, h('main', { class: 'picture' }, h('img', { src: pathname, alt: name })))
     }
-    const { text: content, markup, isPlain } = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
-    const mayWrite = isEditing && isPlain
-    const isRefused = isEditing && content !== undefined && !isPlain
-    if (isRefused) hint = h('span', { class: 'note' }, t('该文档带有排版，请下载后修改'))
+    const { text: content, markup, version } = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
     // archives and the like are no reading matter
     if (content === undefined) return place(null, h('main', null, empty(t('该文件类型暂不支持在线预览'))))
-    if (markup && !mayWrite) {
-      const sheet = h('article', { class: 'markdown' })
-      // made by the service, which takes the file's own markup for text
-      sheet.innerHTML = markup
-      return place(null, h('main', null, box(sheet)))
+    const [isTable, isMarked] = [/^xlsx$/i.test(fileExt), /^(md|markdown)$/i.test(fileExt)]
+    const sheet = markup !== undefined && h('article', { class: 'markdown' })
+    // made by the service, which takes the file's own markup for text
+    if (sheet) sheet.innerHTML = markup
+    if (isEditing) {
+      const { paragraphs, cells, plain } = editors
+      const editor = isTable ? cells(content) : sheet && !isMarked ? paragraphs(sheet) : plain(content, name)
+      return place(keep(fid, version, editor.read), editor.element)
     }
-    if (/^xlsx?$/i.test(fileExt) && content && !mayWrite) {
-      const sheets = content
-        .trimEnd()
-        .split('\n\f')
-        .flatMap((sheet, at) => {
-          const lines = sheet.split('\n')
-          const name = at ? lines.shift() : ''
-          const [columns, ...rows] = lines.map(line => line.split('\t'))
-          return [name && h('h2', null, name), box(table({ columns, rows }))]
-        })
-      return place(null, h('main', null, ...sheets))
-    }
-    const text = h('textarea', { class: 'sheet', readOnly: !mayWrite, 'aria-label': fileName })
-    text.value = content
+    if (sheet) return place(null, h('main', null, box(sheet)))
+    if (!isTable)
+      return place(null, h('textarea', { class: 'sheet', readOnly: true, 'aria-label': name }, content))
+    const tables = sheetsIn(content).map(({ name: title, rows: [columns, ...rows] }) => [
+      title && h('h2', null, title),
+      box(table({ columns, rows })),
+    ])
+    place(null, h('main', null, ...tables.flat()))
+  }
+
+  /** The button that stores what `read` tells. Whoever leaves without it loses nothing either. */
+  function keep(fid, version, read) {
+    const now = () => JSON.stringify(read())
+    let stored
+    // the editor stands a moment later
+    queueMicrotask(() => (stored = now()))
+    const send = way => ask(`${service}/zul-wh/file/text`, { fid, version, ...read() }, way)
     async function store() {
-      await ask(`${service}/zul-wh/file/text`, { fid, text: text.value })
+      if (now() === stored) return say(t('已保存'))
+      await send()
+      const { scrollTop } = document.querySelector('main') ?? {}
+      document.querySelectorAll('body > :is(header, main, textarea)').forEach(part => part.remove())
+      await drawFile(fid, true)
+      document.querySelector('main')?.scrollTo(0, scrollTop)
       say(t('已保存'))
     }
-    place(mayWrite && mainButton(t('保存'), store), text)
+    const done = mainButton(t('保存'), store)
+    globalThis.onpagehide = () =>
+      done.isConnected && now() !== stored && void send({ keepalive: true }).catch(() => {})
+    globalThis.onkeydown = event => {
+      if (event.key !== 's' || !(event.ctrlKey || event.metaKey)) return
+      event.preventDefault()
+      done.click()
+    }
+    return done
   }
+
   /** The way back leads to the folder, as it stands there. */
   function read(fid, download) {
     history.replaceState({ path, keyword }, '')

@@ -1,15 +1,17 @@
 import markdownLook from '../../../../packages/web/shared/markdown/markdown.css?raw'
-import type { Call } from '../../http/call'
+import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
 import { nameOf, splitName } from '../../library/entries'
 import { roles } from '../../library/rights'
-import { isPlain, writeDocument } from '../../office/index'
+import { changeDocument } from '../../office/change'
+import { writeDocument } from '../../office/index'
 import { markupOf } from '../../office/markup'
 import { companyPage } from '../../pages/companyPage'
 import { translatorFor } from '../../pages/language'
 import { entryFor } from '../library/place'
 import { markdownOf } from './markdown'
+import edit from './edit.js?raw'
 import code from './page.js?raw'
 import style from './page.css?raw'
 
@@ -29,9 +31,12 @@ function libraries(call: Call) {
   ]
 }
 
+/** Two who change one document at a time would take each other's lines for their own. */
+const versionOf = ({ backend: { files } }: Call, id: string) => `${id}-${files.describe(id)?.ts}`
+
 /** The web application of the document library. */
 export const pageRoutes: Routes = {
-  'GET /zul-wh/file/index.html': companyPage('文库', code, markdownLook + style),
+  'GET /zul-wh/file/index.html': companyPage('文库', edit + code, markdownLook + style),
   'GET /zul-wh/file/libraries': libraries,
   'GET /zul-wh/file/text': call => {
     const { files, library } = call.backend
@@ -42,16 +47,21 @@ export const pageRoutes: Routes = {
     const { fileExt } = entry ?? splitName(files.describe(fid)?.name ?? '')
     const stored = files.get(id)
     const markup = markdownOf(fileExt, text) ?? (stored && markupOf(stored.name, stored.data))
-    return { text, markup, isPlain: stored && isPlain(stored) }
+    return { text, markup, version: versionOf(call, id) }
   },
   'POST /zul-wh/file/text': call => {
     const { files, library } = call.backend
-    const [fid, text] = [call.text('fid'), call.text('text')]
+    const fid = call.text('fid')
     const sent = !library.entries.get(fid) && files.get(fid)
     const entry = sent ? undefined : entryFor(call, fid, roles.change)
     const known = sent || files.get(entry!.file)!
-    if (!isPlain(known)) throw new Refusal(409, '该文档带有排版，请下载后修改')
-    const written = writeDocument(entry ? nameOf(entry) : known.name, text)
+    const { version, changes } = call.fields
+    if (version && version !== versionOf(call, known.id))
+      throw new Refusal(409, '文档已有新的修改，请重新打开')
+    const name = entry ? nameOf(entry) : known.name
+    const data = isFields(changes) ? changeDocument(name, known.data, changes) : undefined
+    if (changes && !data) throw new Refusal(400, '该文件类型暂不支持在线编辑')
+    const written = data ? { ...known, name, data, text: null } : writeDocument(name, call.text('text'))
     if (entry) library.entries.addVersion(fid, files.store(written, String(call.member)))
     else files.change(fid, written)
     return {}

@@ -1,0 +1,95 @@
+// What a member changes in a document online: its paragraphs, its cells, or its text. Each editor is an element, and
+// `read` tells what stands there now, as the service wants to hear it.
+{
+  const blocks = 'p, h1, h2, h3, h4, h5, h6'
+
+  /** Only words come in: looks would not be kept. */
+  const asText = {
+    paste(event) {
+      event.preventDefault()
+      document.execCommand('insertText', false, event.clipboardData.getData('text/plain'))
+    },
+    beforeinput: event => event.inputType.startsWith('format') && event.preventDefault(),
+  }
+
+  function paragraphs(sheet) {
+    document.execCommand('defaultParagraphSeparator', false, 'p')
+    sheet.contentEditable = 'true'
+    for (const [name, act] of Object.entries(asText)) sheet.addEventListener(name, act)
+    for (const title of sheet.querySelectorAll('h1, h2')) title.dataset.hint = t('标题')
+    function read() {
+      let at = 0
+      const left = [...sheet.querySelectorAll(blocks)].filter(block => block.isContentEditable)
+      return {
+        changes: {
+          // a new one has no number, or that of the one it grew from
+          paragraphs: left.map(block => {
+            at = Number(block.dataset.at ?? at)
+            return { at, text: block.innerText.replace(/\n$/, '') }
+          }),
+        },
+      }
+    }
+    return { element: h('main', null, box(sheet)), read }
+  }
+
+  const letterOf = column =>
+    (column > 25 ? letterOf(Math.floor(column / 26) - 1) : '') + String.fromCharCode(65 + (column % 26))
+
+  /** Enter leads to the cell below. */
+  function leave(event) {
+    if (event.key !== 'Enter' || event.isComposing) return
+    event.preventDefault()
+    const { cellIndex, parentElement } = event.target
+    const below = parentElement.nextElementSibling?.cells[cellIndex]
+    below?.focus()
+    // what is typed there takes the place of what stands there
+    if (below) getSelection().selectAllChildren(below)
+  }
+
+  /** With room for more than there is. */
+  function grid(rows) {
+    const columns = Math.max(8, ...rows.map(row => row.length + 1))
+    const cell = text => h('td', { contenteditable: 'plaintext-only', keydown: leave }, text ?? '')
+    const places = Array.from({ length: columns }, (_, column) => column)
+    const lines = Array.from({ length: Math.max(20, rows.length + 5) }, (_, row) =>
+      h('tr', null, h('th', null, row + 1), ...places.map(column => cell(rows[row]?.[column]))),
+    )
+    const head = h('tr', null, h('th', null), ...places.map(column => h('th', null, letterOf(column))))
+    return h('table', { class: 'grid' }, head, ...lines)
+  }
+
+  function cells(text) {
+    const sheets = sheetsIn(text).map(({ name, rows }) => ({ name, rows, table: grid(rows) }))
+    const changed = ({ rows, table }, sheet) =>
+      [...table.rows].slice(1).flatMap((line, row) =>
+        [...line.cells].slice(1).flatMap((cell, column) => {
+          const now = cell.textContent.trim()
+          return now === (rows[row]?.[column] ?? '').trim() ? [] : { sheet, row, column, text: now }
+        }),
+      )
+    const shown = sheets.map(({ name, table }) => [
+      name && h('h2', null, name),
+      h('div', { class: 'box' }, table),
+    ])
+    return {
+      element: h('main', { class: 'cells' }, ...shown.flat()),
+      read: () => ({ changes: { cells: sheets.flatMap(changed) } }),
+    }
+  }
+
+  function plain(text, name) {
+    const element = h('textarea', { class: 'sheet', 'aria-label': name })
+    element.value = text
+    return { element, read: () => ({ text: element.value }) }
+  }
+
+  /** Each sheet of a table, as the service writes it. */
+  const sheetsIn = text =>
+    text.split('\n\f').map((sheet, at) => {
+      const lines = sheet.split('\n')
+      return { name: at ? lines.shift() : '', rows: lines.map(line => line.split('\t')) }
+    })
+
+  Object.assign(globalThis, { sheetsIn, editors: { paragraphs, cells, plain } })
+}
