@@ -9,7 +9,6 @@ import { themeOf } from './workbench/themes'
 
 /** Kind of application and how it opens, where that is not signed on in the client's own browser. */
 const ways: Record<string, [appType: number, pcOpenType: number]> = {
-  knowledge: [2, 1],
   'meeting-rooms': [3, 2],
 }
 

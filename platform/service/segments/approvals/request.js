@@ -10,10 +10,14 @@
   }
   const stateTag = state => h('span', { class: `tag ${requestStates[state][1]}` }, requestStates[state][0])
 
-  /** Who books for a time of the day at night means the next one. */
+  /** Who books for a time of the day at night means the next one; for a part of it, the day after. */
   function firstValue({ kind, options }, at, fields) {
     const next = new Date(nextHour() * 1000)
-    if (kind === 'date') return dayText(fields.some(other => other.kind === 'time') ? next : new Date())
+    if (kind === 'date') {
+      const isPart = fields.some(other => other.options?.includes('上午'))
+      if (isPart) next.setDate(next.getDate() + 1)
+      return dayText(isPart || fields.some(other => other.kind === 'time') ? next : new Date())
+    }
     if (kind !== 'time') return options?.[0] ?? ''
     if (fields[at - 1]?.kind === 'time') next.setHours(next.getHours() + 1)
     return timeText(next)

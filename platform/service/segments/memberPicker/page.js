@@ -121,6 +121,11 @@
     photo,
     record: { id, name, groupName: name, groupLogo: photo, type: 'pubaccount', groupType: 'assistant' },
   })
+  /** Each as the first company names it. */
+  function once(items) {
+    const known = new Set()
+    return items.filter(({ key }) => !known.has(key) && known.add(key))
+  }
   const folder = (name, open, count) => ({ key: `folder:${name}`, name, open, count })
 
   /** An offline copy of the page was given the service's address and the session's token. */
@@ -269,8 +274,7 @@
 
     /** Everybody once, also who belongs to several companies. */
     everybody() {
-      const people = this.people.flatMap(({ members }) => members).map(personItem)
-      return [...new Map(people.map(person => [person.key, person])).values()]
+      return once(this.people.flatMap(({ members }) => members).map(personItem))
     }
 
     /** People with whom there is a chat, else everybody. */
@@ -410,8 +414,7 @@
           .flatMap(tab => (tab.custom ? (tab.people ?? []) : tab.items()))
           .filter(item => !item.open),
       ]
-      const known = new Map(all.filter(has).map(item => [item.key, item]))
-      return [...known.values()].map(item => ({
+      return once(all.filter(has)).map(item => ({
         ...item,
         note: [item.dept, item.note].filter(Boolean).join(' · '),
       }))
