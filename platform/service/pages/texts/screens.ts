@@ -102,6 +102,7 @@ export const screens: Record<string, [english: string, traditional: string]> = {
     '已建立，可在「任務清單」中查看。',
   ],
   选择日期: ['Choose a date', '選擇日期'],
+  已恢复上次没有保存的内容: ['What you had not saved is here again', '已恢復上次沒有儲存的內容'],
   同意: ['Approve', '同意'],
   '在顶部的搜索框输入关键词，或在聊天中打开“聊天搜索”。': [
     'Type a word into the search field at the top, or open “Chat Search” in the chat.',

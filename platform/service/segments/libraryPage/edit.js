@@ -1,5 +1,5 @@
-// What a member changes in a document online: its paragraphs, its cells, or its text. Each editor is an element, and
-// `read` tells what stands there now, as the service wants to hear it.
+// What a member changes in a document online: its paragraphs, its cells, or its text. Each editor is an element;
+// `read` tells what stands there now, as the service wants to hear it, and `write` puts it there again.
 {
   const blocks = 'p, h1, h2, h3, h4, h5, h6'
 
@@ -17,20 +17,33 @@
     sheet.contentEditable = 'true'
     for (const [name, act] of Object.entries(asText)) sheet.addEventListener(name, act)
     for (const title of sheet.querySelectorAll('h1, h2')) title.dataset.hint = t('标题')
+    const written = () => [...sheet.querySelectorAll(blocks)].filter(block => block.isContentEditable)
     function read() {
       let at = 0
-      const left = [...sheet.querySelectorAll(blocks)].filter(block => block.isContentEditable)
       return {
         changes: {
-          // a new one has no number, or that of the one it grew from
-          paragraphs: left.map(block => {
-            at = Number(block.dataset.at ?? at)
+          // a new one has no number, or that of the one it grew from; what was moved belongs to what stands before it
+          paragraphs: written().map(block => {
+            at = Math.max(at, Number(block.dataset.at ?? at))
             return { at, text: block.innerText.replace(/\n$/, '') }
           }),
         },
       }
     }
-    return { element: h('main', null, box(sheet)), read }
+    function write({ changes }) {
+      const known = new Map(written().map(block => [Number(block.dataset.at), block]))
+      let last
+      for (const { at, text } of changes.paragraphs) {
+        const own = known.get(at)
+        known.delete(at)
+        const block = own ?? last.cloneNode()
+        if (!own) last.after(block)
+        if (block.innerText !== text) block.innerText = text
+        last = block
+      }
+      for (const gone of known.values()) gone.remove()
+    }
+    return { element: h('main', null, box(sheet)), read, write }
   }
 
   const letterOf = column =>
@@ -75,13 +88,17 @@
     return {
       element: h('main', { class: 'cells' }, ...shown.flat()),
       read: () => ({ changes: { cells: sheets.flatMap(changed) } }),
+      write({ changes }) {
+        for (const { sheet, row, column, text } of changes.cells)
+          sheets[sheet].table.rows[row + 1].cells[column + 1].textContent = text
+      },
     }
   }
 
-  function plain(text, name) {
+  function plain(given, name) {
     const element = h('textarea', { class: 'sheet', 'aria-label': name })
-    element.value = text
-    return { element, read: () => ({ text: element.value }) }
+    element.value = given
+    return { element, read: () => ({ text: element.value }), write: ({ text }) => (element.value = text) }
   }
 
   /** Each sheet of a table, as the service writes it. */

@@ -210,7 +210,7 @@
     if (isEditing) {
       const { paragraphs, cells, plain } = editors
       const editor = isTable ? cells(content) : sheet && !isMarked ? paragraphs(sheet) : plain(content, name)
-      return place(keep(fid, version, editor.read), editor.element)
+      return place(keep(fid, version, editor), editor.element)
     }
     if (sheet) return place(null, h('main', null, box(sheet)))
     if (!isTable)
@@ -222,16 +222,33 @@
     place(null, h('main', null, ...tables.flat()))
   }
 
-  /** The button that stores what `read` tells. Whoever leaves without it loses nothing either. */
-  function keep(fid, version, read) {
+  /** The button that stores what was written. Whoever leaves without it finds that again. */
+  function keep(fid, version, { element, read, write }) {
+    const draft = `draft ${fid}`
     const now = () => JSON.stringify(read())
-    let stored
-    // the editor stands a moment later
-    queueMicrotask(() => (stored = now()))
     const send = way => ask(`${service}/zul-wh/file/text`, { fid, version, ...read() }, way)
+    let stored
+    let waiting
+    // the editor stands a moment later
+    queueMicrotask(() => {
+      stored = now()
+      const left = JSON.parse(localStorage.getItem(draft))
+      if (left?.version !== version) return localStorage.removeItem(draft)
+      write(left.written)
+      say(t('已恢复上次没有保存的内容'))
+    })
+    element.addEventListener('input', () => {
+      clearTimeout(waiting)
+      waiting = setTimeout(
+        () => localStorage.setItem(draft, JSON.stringify({ version, written: read() })),
+        300,
+      )
+    })
     async function store() {
       if (now() === stored) return say(t('已保存'))
       await send()
+      clearTimeout(waiting)
+      localStorage.removeItem(draft)
       const { scrollTop } = document.querySelector('main') ?? {}
       document.querySelectorAll('body > :is(header, main, textarea)').forEach(part => part.remove())
       await drawFile(fid, true)
