@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
 import { startCompany } from './company'
 import { confirmPicked, findPicker, pick } from './memberPickerPage'
 
@@ -14,6 +14,11 @@ const shows = (count: number) =>
   )
 const choose = async (text: string, place = 'nav') =>
   zhang.page.locator(`${place} ::-p-text(${text})`).click()
+
+async function seek(text: string) {
+  await zhang.page.type('nav .field input', text)
+  await zhang.page.keyboard.press('Enter')
+}
 
 /** An entry of the menu of the favourite that says this. */
 async function act(entry: string, text: string) {
@@ -45,24 +50,19 @@ test('what was kept out of a chat is found, read, sent on and let go', async () 
 
   for (const pages of [2, 3, 4]) {
     await page.$eval('.boxes', list => list.scrollTo(0, list.scrollHeight))
-    await page.waitForFunction(
-      (box, least) => document.querySelectorAll(box).length >= least,
-      {},
-      boxes,
-      Math.min(pages * 15, 49),
-    )
+    await shows(pages * 15)
   }
-  expect(await page.$$eval(boxes, rows => rows.length)).toBe(49)
 
   for (const end of ['[aria-label="收藏"]', 'nav .clear']) {
-    await page.type('nav .field input', '备忘 26')
-    await page.keyboard.press('Enter')
+    await seek('主从切换演练')
     await shows(1)
     await page.locator(end).click()
     await page.waitForSelector(`${boxes} + ${boxes}`)
   }
+  await seek('行，我准备两页')
+  await shows(1)
   await choose('聊天记录', boxes)
-  await page.waitForSelector('.chat-record ::-p-text(发布计划.md)')
+  await page.waitForSelector('.chat-record ::-p-text(性能优化小结.md)')
   // waits until the record has slid in
   await page.locator('.chat-record header button').click()
 

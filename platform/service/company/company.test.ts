@@ -68,6 +68,44 @@ test('each file that was sent can be read, and says something of its own', async
   }
 })
 
+test('each favourite is a message that stands in its conversation', async () => {
+  const device = await TestDevice.connect(service, 1001)
+  const client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(1001).accessToken}`
+  type Part = { id: string; contentType: number; content: unknown; from: string; dateline: number }
+  const request = { favType: '0', pageSize: 100, pageNum: 1 }
+  const { data } = await client.request('POST', '/sorrel-ec-link/favorite/pc/list', request)
+  const favourites = data as {
+    favType: string
+    objId: string
+    favMid: string
+    extra: string
+    created: number
+  }[]
+  const kinds = new Set(favourites.map(({ favType }) => favType))
+  expect(kinds).toEqual(new Set(['2', '3', '4', '5', '6', '7', '8', '9', '10']))
+
+  for (const { objId, favMid, extra, created } of favourites) {
+    const { chatId, chatType, content } = JSON.parse(extra) as Record<string, string>
+    const kind = chatType === 'chat' ? 'user' : chatType
+    const history = await device.rest('GET', `msghistory/${kind}/${chatId}/version/0/-1?size=500`)
+    const { list } = history as { list: { packetId: string; sender: string; content: string; ts: number }[] }
+    const said = JSON.parse(content!) as { content: unknown; messages?: Part[] }
+    const parts = said.messages?.map(part => ({
+      ...part,
+      sender: part.from.split('.')[0],
+      ...(JSON.parse(String(part.content)) as object),
+    })) ?? [{ id: objId, sender: favMid, dateline: created, content: said.content }]
+    for (const part of parts) {
+      const message = list.find(({ packetId }) => packetId === part.id)
+      expect(message, objId).toMatchObject({ ts: part.dateline })
+      expect(message!.sender.split('.')[0]).toBe(part.sender)
+      expect((JSON.parse(message!.content) as { content: unknown }).content).toEqual(part.content)
+    }
+  }
+  device.close()
+})
+
 test('no library that a member sees is empty', async () => {
   const client = new TestClient(service)
   client.cookie = `a00=${service.control.tokens(1001).accessToken}`

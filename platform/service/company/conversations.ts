@@ -148,7 +148,7 @@ export function seedConversations(messaging: Messaging, url: string, now: number
   const write = (chat: Chat, lines: Line[]) => {
     let read = 0
     for (const [index, line] of lines.entries()) {
-      const { contentType, body } = bodyOf(messaging.files, line, id(line.speaker))
+      const { contentType, body } = bodyOf(messaging.files, line, id(line.speaker), url)
       const content = JSON.stringify({ ...body, supply: { version: 2 } })
       const packetId = `sample-${chat.id}-${index + 1}`
       const { version } = chats.append(chat, {

@@ -76,7 +76,7 @@ export function seedCompany(
     seedConversations(messaging, url, now)
     seedDocuments(database, messaging, now)
     if (samples) seedSamples(messaging, url, now)
-    seedFavourites(new Records(database), messaging, { url, now, samples })
+    seedFavourites(new Records(database), messaging, samples)
   })()
   return true
 }
