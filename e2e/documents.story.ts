@@ -76,9 +76,10 @@ const libraryPage = ({ page }: ChatMember, address: string, text: string) =>
     return isThere && found
   })
 
+const back = '[aria-label="返回"]'
+
 it('a file leads back to the folder that it was opened in, and nowhere when it was opened by itself', async () => {
   const { page } = li
-  const back = '[aria-label="返回"]'
   await press(page, '.file-record .file ::-p-text(会议纪要)')
   const alone = await libraryPage(li, 'fileDetail', '会议纪要.txt')
   expect(await alone.$(back)).toBeNull()
@@ -90,6 +91,24 @@ it('a file leads back to the folder that it was opened in, and nowhere when it w
   await library.waitForSelector('.crumb:last-child ::-p-text(测试报告)')
   // a second step back would leave the library
   expect(await library.$(back)).toBeNull()
+})
+
+it('the entry of the library leads from whatever is open there back to the list, and not past a name that is typed', async () => {
+  const toList = () => press(li.page, '.main-menu [aria-label="文库"]')
+  const library = await libraryPage(li, '/file/index.html?', '第二轮回归')
+  await press(library, '::-p-text(新建文件夹)')
+  await library.locator('dialog input').fill('第三轮')
+  await toList()
+  await press(library, 'dialog ::-p-text(确定)')
+  await press(library, '.row ::-p-text(第三轮)')
+  await library.waitForSelector('.crumb:last-child ::-p-text(第三轮)')
+  await toList()
+  await library.waitForSelector('.crumb:only-child')
+  for (const name of ['产品研发部', '测试报告', '第二轮回归']) await press(library, `.row ::-p-text(${name})`)
+  await library.waitForSelector(back)
+  await toList()
+  await library.waitForSelector('.crumb:only-child')
+  for (const name of ['产品研发部', '测试报告']) await press(library, `.row ::-p-text(${name})`)
 })
 
 it('who gives up synchronising a folder is back in it', async () => {

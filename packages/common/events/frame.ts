@@ -14,8 +14,8 @@ export interface FrameEvents {
   goToMessage: [target: GoToMessage]
   changeLanguages: []
   reloadWebContent: []
-  /** The workbench's entry was pressed while it is on show. */
-  workbenchHome: []
+  /** The navigation's entry of the page on show was pressed once more. */
+  entryPressedAgain: []
   onSpaceChanged: []
   toggleBreakLine: [offline: boolean]
   onDestroyComponent: [routeName: string]

@@ -59,11 +59,11 @@ it.each([
 
 it.each([
   ['scrolls the conversations on', '/main/im/12/chat/0', '-2', 'digestScroll'],
-  ['leads the workbench back to its start', '/main/webSide', '-3', 'workbenchHome'],
+  ['leads the library back to its beginning', '/main/library', 'xt_xwk_pc', 'entryPressedAgain'],
 ] as const)('%s when they are shown already', async (_, path, serviceCode, event) => {
   const heard = vi.fn()
   $eventbus.$on(event, heard)
-  expect(await openFrom(path, { serviceCode })).toBe(path)
+  expect(await openFrom(path, { serviceCode })).toContain(path)
   expect(heard).toHaveBeenCalledOnce()
   $eventbus.$off(event, heard)
 })

@@ -3,7 +3,7 @@ import { APP_MODULE_TYPE, RoutePath, ServiceCode, isAiNavServiceCode } from '#co
 import { $eventbus } from '#common/eventbus'
 import { isTenantAssistant } from '#common/ids'
 import { reportNavUsage } from '#common/reportNavUsage'
-import { updateActiveMenu } from '#common/navMenu'
+import { serviceOf, updateActiveMenu } from '#common/navMenu'
 import type { MenuEntry } from '#common/actions/frame'
 import { pageActions } from '#common/pageActions'
 import { useMainStore, useUserStore } from '#web/base'
@@ -59,13 +59,6 @@ function openMessages({ serviceCode }: MenuEntry, router: Router) {
   return router.replace({ path: firstPage, query: { serviceCode } })
 }
 
-/** Pressed once more, its entry leads from whatever was opened in the workbench back to its start. */
-function openWorkbench({ serviceCode }: MenuEntry, router: Router) {
-  const path = '/main/webSide'
-  if (router.currentRoute.value.path === path) return void $eventbus.$emit('workbenchHome')
-  return router.replace({ path, query: { serviceCode } })
-}
-
 type Open = (entry: MenuEntry, router: Router) => unknown
 
 const page =
@@ -79,7 +72,7 @@ const openings: Record<string, Open> = {
   [ServiceCode.APPLICATION]: page('/main/application', 'push'),
   [ServiceCode.CONTACTS]: page('/main/contacts', 'push'),
   [ServiceCode.LIBRARY]: page('/main/library'),
-  [ServiceCode.WEB_SIDE]: openWorkbench,
+  [ServiceCode.WEB_SIDE]: page('/main/webSide'),
   [ServiceCode.SCHEDULE]: page('/main/schedule'),
   [ServiceCode.TASK]: openTasks,
   [ServiceCode.WORK_CIRCLE]: page('/main/workCircle'),
@@ -106,6 +99,7 @@ const isInOwnWindow = (serviceCode: string) =>
 export async function openNavMenu(entry: MenuEntry | undefined, router: Router): Promise<void> {
   if (!entry) return
   const serviceCode = String(entry.serviceCode)
+  const isOnShow = serviceOf(router.currentRoute.value) === serviceCode
   if (!isInOwnWindow(serviceCode)) stopAwaiting(router)
   const opened = attempt('打开导航入口', () => openingOf(serviceCode)({ ...entry, serviceCode }, router))
 
@@ -113,6 +107,7 @@ export async function openNavMenu(entry: MenuEntry | undefined, router: Router):
   reportNavUsage(`nav_menu_${serviceCode}`, isAiNavServiceCode(serviceCode) ? assistant : entry.name)
 
   await opened
+  if (isOnShow) $eventbus.$emit('entryPressedAgain')
   // what has a window of its own leaves the page as it was; after signing in there has to be one
   if (!router.currentRoute.value.path.startsWith('/main')) await router.replace(firstPage)
   // an entry chosen meanwhile stays marked until its page comes

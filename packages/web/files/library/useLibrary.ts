@@ -30,11 +30,14 @@ export function useLibrary(host: Ref<InstanceType<typeof WebContainer> | null>) 
   const route = useRoute()
   const router = useRouter()
   const url = ref('')
+  /** A link has led to some file: that is not where the library begins. */
+  let isLinked = false
   /** Library file → the window that waits for its new version. */
   const waiting = new Map<string, number>()
   const flags = { directBucket: true, privateBucketFlag: false }
 
   function build() {
+    isLinked = false
     const { token, vlt_access_token } = vuexBridge.getLogonUser() ?? {}
     url.value = withParameters(tenantDataCenterUrl('/sorrel-ec-file/zul-wh/file/index.html'), {
       token,
@@ -83,6 +86,7 @@ export function useLibrary(host: Ref<InstanceType<typeof WebContainer> | null>) 
     if (request.fids) return downloadFiles(request)
     const address = textOf(request.url)
     if (!isTrustedPage(address)) return
+    isLinked = true
     url.value = withParameters(address, { ts: Date.now() })
     setTimeout(() => void host.value?.reload(), reloadDelay)
   }
@@ -109,6 +113,7 @@ export function useLibrary(host: Ref<InstanceType<typeof WebContainer> | null>) 
     'Library',
     current => current === path,
     () => void nextTick(() => attempt('处理文库请求', dispatchQuery)),
+    () => host.value?.goHome(isLinked || undefined, build),
   )
 
   return {

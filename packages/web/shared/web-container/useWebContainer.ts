@@ -83,6 +83,11 @@ const answerScript = `({
   isPage: document.contentType === 'text/html' && !!document.body?.childNodes.length,
 })`
 
+/** Whether the visitor has written something that would be lost. What he seeks would not. */
+const writtenScript = `document.activeElement?.isContentEditable ||
+  [...document.querySelectorAll('textarea, input:not([type=search], [type=checkbox], [type=radio])')]
+    .some(({ readOnly, value, defaultValue }) => !readOnly && value !== defaultValue)`
+
 /** How the first page of a new view begins. One that somebody empties bears no mark. */
 const firstPage = 'about:blank#'
 /** A page that steps back as soon as it comes means it. */
@@ -142,6 +147,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   /** The one that was asked for, and none to which the user has gone on from there. */
   let isFirstPage = true
+  /** Where that one ended up. */
+  let beginning = ''
   /** Of a page that cannot be had. */
   const retries = growingPause(5000, 60_000)
   let cancelRetry = () => {}
@@ -174,6 +181,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   async function loadURL(address = props.src) {
     loading.value = true
     isFirstPage = true
+    beginning = ''
     clearTimeout(afterStop)
     clearTimeout(firstCover)
     isThere = isLate = false
@@ -209,6 +217,13 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   async function reload() {
     loading.value = true
     await loadURL(await getSSOUrl())
+  }
+
+  /** Leads from whatever was opened within the page back to its beginning. */
+  async function goHome(isAway = address.value !== beginning, load: () => unknown = reload) {
+    if (loading.value || !isAway) return
+    if (await guest?.evaluate(writtenScript).catch(() => false)) return
+    await load()
   }
 
   async function handleExecuteScript(script: string) {
@@ -278,6 +293,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (!isAsked) return
     loading.value = false
     if (isErrorPage.value) return
+    beginning ||= address.value
     logger.info({ message: 'webview加载完成：onDidFinishLoad' })
     emit('didFinishLoad')
     void lookForService()
@@ -500,6 +516,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     address,
     loadURL,
     reload,
+    goHome,
     /** The page as it stands in the view, in the language of now. */
     reloadPage: () => guest?.reload({ userAgent: userAgent() }),
     getSSOUrl,

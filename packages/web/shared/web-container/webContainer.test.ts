@@ -1,3 +1,4 @@
+import { runInNewContext } from 'node:vm'
 import { type VueWrapper, enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { KeepAlive, h, ref } from 'vue'
@@ -173,6 +174,30 @@ it('shows a page that comes after the failed one by itself, and lets it stay', a
   await vi.advanceTimersByTimeAsync(100_000)
   expect([host.text(), guest.loaded.length]).toEqual(['', 1])
   vi.useRealTimers()
+})
+
+it('leads back to the beginning from what was opened within, unless something is written there', async () => {
+  const { host, guest } = await open()
+  guest.view.evaluate = async script => runInNewContext(script, { document }) as unknown
+  document.body.innerHTML =
+    '<input type="checkbox"><input type="search"><textarea readonly></textarea><textarea>x</textarea>'
+  const [search, shown, written] =
+    document.body.querySelectorAll<HTMLTextAreaElement>('[type=search], textarea')
+  search!.value = shown!.value = 'a'
+  const loadsAfter = async (url: string, text: string) => {
+    guest.emit('navigated', { url, inPage: true })
+    written!.value = text
+    const before = guest.loaded.length
+    await host.vm.goHome()
+    await flushPromises()
+    return guest.loaded.length - before
+  }
+  guest.emit('navigated', { url: 'https://a.example/x?signed-on', inPage: false })
+  guest.emit('loaded')
+  expect(await loadsAfter('https://a.example/x?signed-on', 'x')).toBe(0)
+  expect(await loadsAfter('https://a.example/x?signed-on#file', 'half a sentence')).toBe(0)
+  expect(await loadsAfter('https://a.example/x?signed-on#file', 'x')).toBe(1)
+  document.body.innerHTML = ''
 })
 
 it('comes back from the empty page behind its beginning, unless it was meant', async () => {

@@ -93,10 +93,6 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
     userAgent,
     addressOfNow,
     reload,
-    goHome() {
-      const address = host.value?.hostedPage.address()
-      if (address && withoutQuery(address) !== withoutQuery(withParameters(home(), {}))) void reload()
-    },
     /** What could not be signed on the last time may be by now. */
     comeBack: () => void (isUnsigned && needsSsoLogin(home()) && reload()),
     /** Only the workbench itself may sign the user out or switch his space. */

@@ -32,6 +32,9 @@
   const open = (...folders) => {
     path = folders
     keyword = ''
+    // the address tells whether the page shows its beginning
+    if (!isChoosing)
+      history.replaceState({ path }, '', path.length ? '#/folder' : location.pathname + location.search)
     return refresh()
   }
 
