@@ -61,7 +61,7 @@ const read = (row: Row): Appointment => ({
 const day = 86_400
 
 /** As calendars list them. */
-export const byTime = (one: Appointment, other: Appointment): number =>
+const byTime = (one: Appointment, other: Appointment): number =>
   one.startTime - other.startTime || Number(one.id) - Number(other.id)
 
 /** The same time of day some weeks later, whatever the clocks have done meanwhile. */
@@ -109,6 +109,7 @@ export class Appointments {
       .prepare<[number], Row>('SELECT * FROM appointment WHERE groupId = ?')
       .all(groupId)
       .flatMap(row => occurrences(read(row), from, to))
+      .sort(byTime)
   }
 
   /** The one whose video meeting has that number. */

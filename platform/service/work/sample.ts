@@ -160,7 +160,8 @@ export function seedAppointments(
       startTime: at(days, hour),
       endTime: length ? at(days, hour + length) : at(days + 1, 0) - 1,
     }
-    const stored = calendar.store({ title, creator, members, allDay: !length, ...times, ...more })
+    const own = { groupId: members === team ? groupId : 0, ...more }
+    const stored = calendar.store({ title, creator, members, allDay: !length, ...times, ...own })
     // what lies further ahead still waits for an answer
     if (days < 2) accept(stored)
   }

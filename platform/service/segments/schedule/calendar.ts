@@ -5,7 +5,7 @@ import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
 import type { Appointment } from '../../work/appointments'
 import { answerOf } from './answers'
-import { appointmentsOfGroup, groupIn, isInGroup, peopleOf } from './groupCalendar'
+import { groupIn, isInGroup, peopleOf } from './groupCalendar'
 import { invite, refreshCalendars } from './invitations'
 
 const numbersIn = (call: Call, name: string) => call.texts(name).map(Number).filter(Number.isSafeInteger)
@@ -85,9 +85,12 @@ function save(call: Call) {
 export const calendarRoutes: Routes = {
   'GET /zul-wh/schedule/appointments': call => {
     const [from, to] = [Number(call.text('from')), Number(call.text('to'))]
-    if (call.text('groupId')) return appointmentsOfGroup(call, from, to).map(found => describe(call, found))
+    const { appointments } = call.backend
+    // what its members have arranged elsewhere is theirs
+    if (call.text('groupId'))
+      return appointments.ofGroup(groupIn(call).gid, from, to).map(found => describe(call, found))
     const tenant = tenantOf(call)
-    return call.backend.appointments
+    return appointments
       .between(call.member, from, to)
       .map(found => (found.tenant === tenant ? describe : veiled)(call, found))
   },

@@ -117,7 +117,7 @@
       iconButton('chevron-right', arrows[1], () => void go(after(date, 1))),
     ]
     const head = bar(
-      title(date),
+      groupId ? `${t('群日历')} · ${title(date)}` : title(date),
       ...(isNarrow ? [] : [choice, ...steps]),
       isInClient && !groupId && iconButton('search', t('搜索日程'), () => tell({ type: 'openGlobalSearch' })),
       mainButton(isNarrow ? t('新建') : t('新建日程'), createHere),

@@ -77,17 +77,14 @@ test('the calendar of a group shows what is the group’s, and nothing that one 
     save(1001, { title, members, ...times, ...more })
   await make('体检', [])
   await make('面谈', [2001])
-  await make('三人会', [2001, 2002, 3001])
+  await make('三人会', [2001, 2002, 2003])
   const { data } = await make('值班', [2001], { groupId: gid })
   const shown = async (member: number) => {
     const path = `/zul-wh/schedule/appointments?from=${at(30, 0)}&to=${at(31, 0)}&groupId=${gid}`
     const { code, data: found } = await ask(member, path)
     return code ? code : (found as { title: string; answer?: number }[]).map(one => [one.title, one.answer])
   }
-  expect(await shown(2001)).toEqual([
-    ['三人会', 0],
-    ['值班', 0],
-  ])
+  expect(await shown(2001)).toEqual([['值班', 0]])
   // the others see what is planned in their group, and are not asked to answer
   expect(await shown(2003)).toEqual([['值班', undefined]])
   expect(await shown(3001)).not.toBeInstanceOf(Array)
