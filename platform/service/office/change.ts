@@ -1,5 +1,5 @@
 import { splitName } from '../library/entries'
-import { isFixed, paragraphOf } from './markup'
+import { isFixed, levelOf, paragraphOf } from './markup'
 import { xmlText } from './parts'
 import { slideName, wordSigns, wordText } from './read'
 import { columnOf, sheetName } from './readSheet'
@@ -45,13 +45,15 @@ function paragraph(like: string, text: string, space: Space): string {
 /** The paragraphs are counted from `from` on. A box or a cell keeps its last one, without words. */
 function changeParagraphs(xml: string, space: Space, wanted: Map<number, string[]>, from = 0): string {
   let at = from
+  // what follows a heading is none
+  const common = xml.match(paragraphOf[space])?.find(one => /<w:r[ >]/.test(one) && !levelOf(one)) ?? ''
   return xml.replace(paragraphOf[space], (whole, offset: number) => {
     const texts = wanted.get(at++) ?? []
     const known = textsIn(wordSigns(whole), `${space}:t`)
     if (isFixed(whole) || (texts.length === 1 && texts[0] === known)) return whole
     const isAlone = space === 'a' || xml.lastIndexOf('<w:tc>', offset) > xml.lastIndexOf('</w:tc>', offset)
     const left = texts.length || !(isAlone || whole.includes('<w:sectPr')) ? texts : ['']
-    const copied = whole.replace(/<w:sectPr[^]*?<\/w:sectPr>/, '')
+    const copied = levelOf(whole) ? common : whole.replace(/<w:sectPr[^]*?<\/w:sectPr>/, '')
     return left
       .map((text, index) =>
         text === known && !index ? whole : paragraph(index ? copied : whole, text, space),

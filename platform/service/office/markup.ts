@@ -26,7 +26,7 @@ const run = (xml: string) => {
 }
 
 /** Some programs name the styles of headings, others set large letters. */
-function levelOf(paragraph: string): number {
+export function levelOf(paragraph: string): number {
   const style = /<w:pStyle w:val="(?:heading ?)?([^"]*)"/i.exec(paragraph)?.[1] ?? ''
   if (/^[1-6]$/.test(style)) return Number(style)
   const size = Number(/<w:sz w:val="(\d+)"/.exec(paragraph)?.[1])

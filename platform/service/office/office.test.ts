@@ -114,6 +114,12 @@ test('what is changed online leaves the rest of a text as it was', () => {
     `<w:body>${line('一')}${picture}${changed}${added}<w:tbl><w:tr><w:tc>${written('')}</w:tc>${cell('乙')}</w:tr></w:tbl></w:body>`,
   )
   expect(parts.get('word/media/a.png')!()).toEqual(image)
+
+  const { data: blank } = writeDocument('b.docx', '')
+  const filled = ['标题', '正文', ''].map((text, index) => ({ at: Number(index > 1), text }))
+  expect(markupOf('b.docx', changeDocument('b.docx', blank, { paragraphs: filled })!)).toBe(
+    '<h1 data-at="0">标题</h1><p data-at="1">正文</p><p data-at="2"></p>',
+  )
 })
 
 test('what is changed online leaves the rest of a table as it was', () => {
