@@ -28,7 +28,7 @@ const common: Skill[] = [
   latestNews,
   search,
   // how to ask for leave says nothing of who is on leave
-  question => (/谁/.test(question.text) ? undefined : procedure(question)),
+  question => (/谁|哪些|多少/.test(question.text) ? undefined : procedure(question)),
   question => (/写|起草/.test(question.text) ? write(question) : undefined),
 ]
 

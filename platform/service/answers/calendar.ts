@@ -63,6 +63,14 @@ export const agendaOf = ({ company, member, tenant }: Question, first = 0, days 
     .between(member, secondsAt(company.now(), first), secondsAt(company.now(), first + days))
     .filter(one => one.tenant === tenant && answerOf(company, member, one.id) !== 2)
 
+/** "今天还有什么会？" */
+const asksForRest = (text: string) => /还(?!是)/.test(text)
+
+function askedFor(question: Question, first: number, days: number): Appointment[] {
+  const from = asksForRest(question.text) ? question.company.now() : 0
+  return agendaOf(question, first, days).filter(({ endTime }) => endTime * 1000 > from)
+}
+
 /** "2.0 版本评审几点开始？" */
 const oneOf: Skill = question => {
   const { company, text } = question
@@ -108,7 +116,7 @@ const freeTimeOf: Skill = question => {
     .colleaguesOf(member)
     .find(({ id, name }) => id !== member && text.includes(name))
   const { name, first, days } = spanIn(text, new Date(company.now())) ?? { name: '今天', first: 0, days: 1 }
-  const busy = agendaOf({ ...question, member: colleague?.id ?? member }, first, days)
+  const busy = askedFor({ ...question, member: colleague?.id ?? member }, first, days)
   const times = busy.map(one => (days > 1 ? `${dayOf(one.startTime)} ${hoursOf(one)}` : hoursOf(one)))
   const who = colleague?.name ?? '您'
   if (days === 1 && busy.some(({ allDay }) => allDay)) return `${who}${name}全天有安排。`
@@ -125,14 +133,15 @@ const dayOrWeek: Skill = question => {
     allDay ||
     (startTime < secondsAt(company.now(), span.first, to) &&
       endTime > secondsAt(company.now(), span.first, from))
-  const found = agendaOf(question, span.first, span.days).filter(one => span.days > 1 || isInPart(one))
+  const found = askedFor(question, span.first, span.days).filter(one => span.days > 1 || isInPart(one))
   const name = `${span.name}${span.days > 1 ? '' : (part ?? '')}`
-  if (!found.length) return `${name}没有日程。`
+  const rest = asksForRest(text) ? '还' : ''
+  if (!found.length) return rest ? `${name}没有其他日程了。` : `${name}没有日程。`
   const lines = found.map(one => {
     const day = span.days > 1 ? `${dayOf(one.startTime)} ` : ''
     return `${day}${hoursOf(one)} ${one.title}${placeOf(one)}`
   })
-  return `${name}有${found.length}个日程：\n${listed(lines)}`
+  return `${name}${rest}有${found.length}个日程：\n${listed(lines)}`
 }
 
 const today: Skill = ({ company, text }) => {

@@ -5,7 +5,7 @@ import { likeness, termsOf } from './likeness'
 import type { Line } from './lines'
 import { type Question, type Skill, listed } from './question'
 import { type Source, sourcesFor } from './sources'
-import { type Wish, anything, whereabouts, wishIn } from './wishes'
+import { type Wish, anything, isListed, whereabouts, wishIn } from './wishes'
 
 /** As much as one reads at a glance. */
 const mostLines = 8
@@ -40,15 +40,22 @@ const labelOf = (text: string) => /^([^，。：]+)：/.exec(text)?.[1] ?? ''
 
 /** The lines of a source that answer best. Most of what was asked for has to stand there. */
 function bestOf(source: Source, terms: readonly string[], wish: Wish, names: readonly string[]): Ranked[] {
-  const { title, place, speaker, lines } = source
+  const { title, place, about = '', speaker, lines } = source
+  const known = `${title}\n${place}\n${about}`
+  // what is asked about comes first, and what kind of thing that is after it
+  const isOther = !likeness(terms.slice(0, 1), [known, ...lines.map(({ text }) => text)].join('\n'))
+  if (wish.isOfOne && isOther) return []
   const people = speaker ? [...names, '我'] : names
-  const isPrecise = terms.length > 1 && wish !== anything
-  const rankOf = ({ heading = '', text }: Line) => {
+  const isPrecise = wish !== anything
+  const rankOf = (line: Line) => {
+    const { heading = '', text } = line
     if (!wish.holds(text, people)) return 0
-    const said = `${heading}\n${text}`
-    const all = likeness(terms, speaker ? text : `${title}\n${place}\n${said}`)
+    if (wish.kind && !isListed(line, wish.kind, known)) return 0
+    // a list is told whole, whatever single lines of it say
+    const said = wish.kind ? heading : `${heading}\n${text}`
+    const all = likeness(terms, speaker ? text : `${known}\n${said}`)
     // a single word may stand anywhere
-    const isNamed = speaker ? wish !== anything : likeness(terms, `${title}\n${place}\n${labelOf(text)}`) > 0
+    const isNamed = speaker ? wish !== anything : likeness(terms, `${known}\n${labelOf(text)}`) > 0
     if (all <= 0.6 || (terms.length < 2 && !isNamed)) return 0
     const telling = isPrecise ? said : title === heading ? '' : heading
     return all + likeness(terms, telling) / 2 + Number(wish.name?.test(said) ?? 0) / 3
@@ -69,7 +76,7 @@ export const search: Skill = question => {
   const lookFor = (wish: Wish) =>
     sources
       .flatMap(source => bestOf(source, terms, wish, names))
-      .toSorted((one, other) => other.rank - one.rank)
+      .toSorted((one, other) => Number(one.isSent ?? 0) - Number(other.isSent ?? 0) || other.rank - one.rank)
   const wish = wishIn(question.text)
   const found = lookFor(wish)
   // where a document is, its place says

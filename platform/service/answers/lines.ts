@@ -2,6 +2,8 @@
 export interface Line {
   text: string
   heading?: string
+  /** One of several that stand below each other. */
+  isItem?: boolean
 }
 
 /** The other cells of a row, each with the name of its column. */
@@ -12,6 +14,8 @@ export const tellRow = (columns: readonly string[], cells: readonly string[], na
 
 const plain = (line: string) => line.replace(/^(?:[#>*-]+|\d+\.) /, '').trim()
 
+const isItem = (line: string) => /^(?:[*-]|\d+\.) /.test(line)
+
 /** A heading names what comes below it, and says nothing itself. */
 const isHeading = (line: string) =>
   /^#+ /.test(line) || !/^(?:[>*-]|\d+\.) |[，。：:、；]/.test(line.replace(/^[一二三四五六七八九十]+、/, ''))
@@ -20,7 +24,7 @@ function linesOfTable([head = '', ...rows]: readonly string[]): Line[] {
   const columns = head.split('\t')
   return rows.map(row => {
     const cells = row.split('\t')
-    return { text: `${cells[0]}，${tellRow(columns, cells)}` }
+    return { text: `${cells[0]}，${tellRow(columns, cells)}`, isItem: true }
   })
 }
 
@@ -40,7 +44,7 @@ export function linesOf(text: string): Line[] {
     if (hasHeading && alone) lines.push({ text: alone })
     const heading = hasHeading ? plain(first) : alone
     const said = hasHeading ? rows.slice(1) : rows
-    lines.push(...said.map(row => ({ text: plain(row), heading })))
+    lines.push(...said.map(row => ({ text: plain(row), heading, isItem: isItem(row) })))
     alone = said.length ? undefined : heading
   }
   return alone ? [...lines, { text: alone }] : lines

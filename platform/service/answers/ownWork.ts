@@ -37,7 +37,7 @@ const requests: Skill = ({ company, member, tenant, text }) => {
     .startedBy(String(member), tenant)
     .filter(({ category }) => !kind || category === kind)
     .filter(({ createdAt }) => !month || (createdAt >= month.from && createdAt < month.to))
-  if (!found.length) return `没有找到您${month?.name ?? ''}提交的这类申请。`
+  if (!found.length) return text.includes('我') ? `没有找到您${month?.name ?? ''}提交的这类申请。` : undefined
   const sum = found.reduce((total, item) => total + amountIn(item), 0)
   const total = isAskedForSum && kind === 'expense' ? `，共 ${inYuan(sum)}` : ''
   const lines = found.map(item => `${describe(item)}，${states[item.outcome]}`)

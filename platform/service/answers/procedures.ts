@@ -2,7 +2,9 @@ import { appCategories, applications } from '../company/applications'
 import { roomsOf } from '../company/rooms'
 import { formOf } from '../segments/approvals/forms'
 import { quote } from './findings'
+import { likeness, termsOf } from './likeness'
 import type { Skill } from './question'
+import { anything, wishIn } from './wishes'
 
 /** What members want to do, and the application for it. */
 const matters: [matter: RegExp, code: string][] = [
@@ -24,8 +26,7 @@ const matters: [matter: RegExp, code: string][] = [
   [/培训/, 'training'],
 ]
 
-/** "怎么报销？" */
-export const procedure: Skill = ({ company, tenant, text }) => {
+const wayTo: Skill = ({ company, tenant, text }) => {
   const offered = appCategories(company.url, tenant).flatMap(({ sub }) => sub)
   const known = matters.find(([pattern]) => pattern.test(text))
   const application = applications(company.url).find(({ serviceCode, serviceName }) =>
@@ -39,6 +40,13 @@ export const procedure: Skill = ({ company, tenant, text }) => {
   if (!fields) return `请在「应用」里打开${name}。`
   const rooms = code === 'meeting-rooms' ? `可以选${roomsOf(tenant).join('、')}。` : ''
   return `${matter}流程：在「应用」里打开${name}，填写${fields.join('、')}，提交后由部门负责人审批。${rooms}`
+}
+
+/** "怎么报销？" But who asks when a customer's contract was signed wants to hear of that customer. */
+export const procedure: Skill = question => {
+  const way = wayTo(question)
+  const isMeant = wishIn(question.text) === anything || likeness(termsOf(question.text), way ?? '') >= 0.5
+  return isMeant ? way : undefined
 }
 
 /** Whoever asks how or where wants the way, and not what is written about it. */

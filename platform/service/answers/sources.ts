@@ -7,7 +7,7 @@ import * as own from '../company/sheets/xinghe'
 import { ownTenant } from '../company/tenantOf'
 import { type Entry, nameOf } from '../library/entries'
 import { roles } from '../library/rights'
-import { titles } from '../segments/applications/sheets'
+import { dealsIn, titles } from '../segments/applications/sheets'
 import { talkIn } from './groupTalk'
 import { type Line, linesOf, tellRow } from './lines'
 import type { Question } from './question'
@@ -17,8 +17,12 @@ export interface Source {
   title: string
   place: string
   lines: Line[]
+  /** What else it is known by: whoever asks for a customer's contract means this one. */
+  about?: string
   /** Somebody said it in a chat: then it has no title, and "我" is this member. */
   speaker?: string
+  /** A file out of a chat: often a draft of what others know by now. */
+  isSent?: boolean
 }
 
 /** In bytes: nobody asks for a sentence of a film. */
@@ -42,8 +46,8 @@ function documentsFor({ company, member }: Question): Source[] {
     }))
 }
 
-/** Of these the service works out what is true at the moment, and for whom. */
-const changing = ['salary', 'invoices', 'assets', 'contracts', 'sales']
+/** These are the member's own, and tell him more on their pages. */
+const personal = ['salary', 'invoices', 'assets']
 
 /** What the company's applications hold for everybody: articles, lists, and what is behind their rows. */
 function pagesOf({ company, tenant }: Question): Source[] {
@@ -59,20 +63,25 @@ function pagesOf({ company, tenant }: Question): Source[] {
   )
   const lists = Object.entries(tables).flatMap(([code, text]) => {
     const title = names[code]
-    if (!title || changing.includes(code)) return []
-    const { columns = [], rows } = readSheet(text, company.now())
+    if (!title || personal.includes(code)) return []
+    const sheet = readSheet(text, company.now())
+    const { columns = [], rows } = code === 'sales' ? dealsIn(company, tenant, sheet) : sheet
     const named = Math.max(columns.indexOf('标题'), 0)
     const details = rows.map(({ cells, facts = [], text: more = '' }) => ({
       title: cells[named]!,
       place: title,
+      about: cells.join('\n'),
       lines: [
         { text: tellRow(columns, cells, named) },
         ...linesOf(more),
         ...facts.map(([name, value]) => ({ text: `${name}：${value}` })),
       ].map(line => ({ heading: cells[named], ...line })),
     }))
-    const all = rows.map(({ cells }) => ({ text: `${cells[named]}，${tellRow(columns, cells, named)}` }))
-    return [{ title, place: '应用', lines: all }, ...details]
+    const all = rows.map(({ cells }) => ({
+      text: `${cells[named]}，${tellRow(columns, cells, named)}`,
+      isItem: true,
+    }))
+    return [{ title, place: '应用', about: columns[named], lines: all }, ...details]
   })
   return [...written, ...lists]
 }
@@ -81,14 +90,15 @@ function pagesOf({ company, tenant }: Question): Source[] {
 function billsOf({ company, member, tenant }: Question): Source[] {
   const { workItems } = company
   return [...workItems.of(String(member), tenant), ...workItems.startedBy(String(member), tenant)].map(
-    item => ({
-      title: item.title,
-      place: '审批中心',
-      lines: [
-        item.content,
-        ...(workItems.moreOf(item.id).document?.fields ?? []).map(([name, value]) => `${name}：${value}`),
-      ].map(text => ({ text })),
-    }),
+    item => {
+      const fields = workItems.moreOf(item.id).document?.fields ?? []
+      return {
+        title: item.title,
+        place: '审批中心',
+        about: fields.map(([, value]) => value).join('\n'),
+        lines: [item.content, ...fields.map(([name, value]) => `${name}：${value}`)].map(text => ({ text })),
+      }
+    },
   )
 }
 
@@ -114,13 +124,16 @@ const announcementsFor = (question: Question): Source[] =>
     announcement ? [{ title: '群公告', place: name, lines: linesOf(announcement.content) }] : [],
   )
 
-/** What colleagues have told each other there, the newest first. */
+/** What colleagues have told and sent each other there, the newest first. */
 const talkFor = (question: Question): Source[] =>
   talkIn(question.company, groupsFor(question), String(question.member)).flatMap(
-    ({ sender, text, ts, group, isWithRobot }) => {
+    ({ sender, text, ts, group, isWithRobot, file }): Source[] => {
+      const place = `${dayOf.format(ts)}在“${group}”里`
+      const written = file && file.size <= longest && question.company.files.textOf(file.path)
+      if (written) return [{ title: file.name, place, lines: linesOf(written), isSent: true }]
       const speaker = question.company.people.get(Number(sender))?.name
       if (!speaker || !text || isWithRobot || isQuestion(text)) return []
-      return [{ title: '', place: `${dayOf.format(ts)}在“${group}”里`, speaker, lines: [{ text }] }]
+      return [{ title: '', place, speaker, lines: [{ text }] }]
     },
   )
 

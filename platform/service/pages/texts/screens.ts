@@ -428,9 +428,9 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   '，': [', ', '，'],
   出差申请: ['Business travel', '出差申請'],
   上下班时间: ['Working hours', '上下班時間'],
-  '9:00 至 18:00，午休 12:00 至 13:30，可弹性半小时。': [
-    '9:00 to 18:00, with a break from 12:00 to 13:30. You may come and go half an hour later.',
-    '9:00 至 18:00，午休 12:00 至 13:30，可彈性半小時。',
+  '9:00 至 18:00，午休 12:00 至 13:30，可弹性半小时。下月起改为 8:30 至 17:30。': [
+    '9:00 to 18:00, with a break from 12:00 to 13:30. You may come and go half an hour later. From next month: 8:30 to 17:30.',
+    '9:00 至 18:00，午休 12:00 至 13:30，可彈性半小時。下月起改為 8:30 至 17:30。',
   ],
   差旅标准: ['Business trips', '差旅標準'],
   '一线城市住宿每晚不超过 500 元，其他城市 350 元。': [

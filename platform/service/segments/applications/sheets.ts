@@ -1,3 +1,4 @@
+import type { Backend } from '../../backend'
 import { news } from '../../company/news'
 import * as partner from '../../company/sheets/lanhai'
 import { type Row, type Sheet, dated, readArticles, readSheet } from '../../company/sheets/read'
@@ -7,8 +8,8 @@ import type { Call } from '../../http/call'
 import { type WorkItem, documentAddress, open } from '../../work/workItems'
 import { payslip } from './payslip'
 
-const valuesOf = ({ backend }: Call, { id }: WorkItem): Record<string, string | undefined> =>
-  Object.fromEntries(backend.workItems.moreOf(id).document?.fields ?? [])
+const valuesOf = ({ workItems }: Backend, { id }: WorkItem): Record<string, string | undefined> =>
+  Object.fromEntries(workItems.moreOf(id).document?.fields ?? [])
 
 const stateOf = ({ outcome, state }: WorkItem) => outcome || (state === open ? 'open' : 'ignored')
 
@@ -33,7 +34,7 @@ function contracts(call: Call, { columns, rows }: Sheet): Sheet {
       合同名称: name = item.title,
       对方单位: partnerName = '',
       金额: amount = '',
-    } = valuesOf(call, item)
+    } = valuesOf(call.backend, item)
     const isInvolved = [item.starter, item.handler].includes(String(call.member))
     return {
       cells: [name, partnerName, amount, signing[stateOf(item)]],
@@ -52,13 +53,13 @@ const stages = {
 }
 
 /** How far a deal is, the approvals know best. */
-function sales(call: Call, { columns, rows }: Sheet): Sheet {
-  const asked = call.backend.workItems.askedIn('contracts', tenantOf(call))
+export function dealsIn(company: Backend, tenant: string, { columns, rows }: Sheet): Sheet {
+  const asked = company.workItems.askedIn('contracts', tenant)
   return {
     columns,
     rows: rows.map(row => {
       const [customer = '', amount = '', stage = ''] = row.cells
-      const contract = asked.find(item => valuesOf(call, item).对方单位 === customer)
+      const contract = asked.find(item => valuesOf(company, item).对方单位 === customer)
       return { ...row, cells: [customer, amount, contract ? stages[stateOf(contract)] : stage] }
     }),
   }
@@ -73,7 +74,7 @@ function invoices(call: Call, { columns, rows }: Sheet): Sheet {
     columns,
     rows: rows.map(row => {
       const [invoice = '', amount = '', known = ''] = row.cells
-      const claim = claims.find(item => valuesOf(call, item).发票 === invoice)
+      const claim = claims.find(item => valuesOf(call.backend, item).发票 === invoice)
       const state = claim ? claimed[stateOf(claim)] : known
       const { 类型 = '', 开票日期 = '' } = Object.fromEntries(row.facts ?? [])
       const filled = { 类型, 金额: amount.replace(/[^\d.]/g, ''), 日期: 开票日期, 事由: invoice, invoice }
@@ -111,7 +112,7 @@ const courses = (call: Call, { columns = [], rows }: Sheet): Sheet => ({
 const current: Record<string, (call: Call, sheet: Sheet) => Sheet> = {
   assets,
   contracts,
-  sales,
+  sales: (call, sheet) => dealsIn(call.backend, tenantOf(call), sheet),
   invoices,
   training: courses,
 }
