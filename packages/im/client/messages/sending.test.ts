@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { openDatabase } from '#im/database/testing/openDatabase'
 import { OPCODE } from '../opcode'
 import { createTestClient, type TestClient } from '../testing/testClient'
 
@@ -116,6 +117,31 @@ test('who reads a message before its acceptance has come is heard', async () => 
   expect(hooks.onReceipts.mock.calls).toEqual([[{ ...receipt, from: '2003', to: '1001', type: 'chat' }]])
   // it keeps its own time and writer
   expect(client.rows).toMatchObject([{ dateline: 1000, from: '1001', sessionVersion: 9 }])
+})
+
+test('who reads a message that was sent again leaves it where it has arrived', async () => {
+  const { DBManager, rows, close } = openDatabase()
+  onTestFinished(close)
+  const { insertMessage, insertOrUpdateMsg } = DBManager.message
+  client = createTestClient(hooks, { given: { insertMessage, insertOrUpdateMsg } })
+  client.login()
+  client.chat.sendTextMessage({ id: 'm1', to: '2003', msg: '你好', dateline: 1000 })
+  await sent()
+  const senderId = '1001.zeq.drumlet@im.test/pc-v2.8'
+  const arrived = { id: 'm1', type: 'chat', contentType: 2, oppositeId: '2003', senderId } as const
+  await insertMessage({ ...arrived, content: '你好', dateline: 7000, sessionVersion: 9 })
+  const parties = { from: '2003.zeq.drumlet@im.test', to: '1001.zeq.drumlet@im.test' }
+  client.server.link.deliver(OPCODE.RECEIPTS.SEND, {
+    id: 'm1',
+    state: 2,
+    sessionVersion: 9,
+    dateline: 8000,
+    ...parties,
+  })
+  await DBManager.message.getMessageByIds({ ids: ['m1'] })
+  expect(rows('SELECT dateline, sessionVersion FROM newMessage')).toEqual([
+    { dateline: 7000, sessionVersion: 9 },
+  ])
 })
 
 test('a refused message is reported once', async () => {

@@ -42,7 +42,7 @@ type Tools = ReturnType<typeof largeContents> & { parseMessageBody: ParseMessage
 /** Brings a message onto its way, as the body is. */
 export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, parseMessageBody }: Tools) {
   const jidUtil = chat.getJIDUtil()
-  const { clock, logger, socketLogger, insertMessage } = chat.surroundings
+  const { clock, logger, socketLogger, insertMessage, insertOrUpdateMsg } = chat.surroundings
 
   function withTextExtend(body: MessageBody): MessageBody {
     const { extend, ...rest } = body
@@ -85,9 +85,9 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
     return { matchText: matchText ?? '', sender: chat.getUserNode(), ...packet, oppositeId }
   }
 
-  function store(row: MessageRow, message: ParsedMessage | undefined): void {
+  function store(row: MessageRow, message: ParsedMessage | undefined, insert: typeof insertMessage): void {
     if (message?.isLargeText) Object.assign(row, { isLargeText: 1, largeTextUrl: message.largeTextUrl })
-    insertMessage(row, message && completionsOf([message])).catch((err: unknown) =>
+    insert(row, message && completionsOf([message])).catch((err: unknown) =>
       logger.error({ message: '保存消息失败', extra: { messageId: row.id, err } }),
     )
   }
@@ -124,7 +124,8 @@ export function messageSender(chat: KWIMChat, { processLargeContentIfNeeded, par
       // the time and the parties of a read receipt are those of the reading
       Object.assign(row, isAnswer ? reply : { sessionVersion: reply.sessionVersion })
       if (type === CHAT_TYPE.PUB_ACCOUNT && isTenantAssistant(to)) row.sendState = 'success'
-      store(row, parsed)
+      // whatever brought the message there has stored it with the service's time
+      store(row, parsed, isAnswer ? insertMessage : insertOrUpdateMsg)
       isRefused = Number(reply.code) === REFUSED
       if (isRefused) draft.error?.()
       else if (reply.state === ACCEPTED) chat.onReceipts(reply as Receipt)
