@@ -1,4 +1,4 @@
-import { type Fields, fromJson, isRecord, textOf } from '#common/json'
+import { type Fields, fieldsOf, fromJson, isRecord, textOf } from '#common/json'
 import type { SentMessage } from '#im/client'
 import { KWIMCache } from '../cache'
 import { SEND_STATE } from '../config/vocabulary'
@@ -15,6 +15,9 @@ async function timesAbove(updates: ReadonlyMap<string, Fields>): Promise<Map<str
   const rows = ids.length ? await KWIMCache.database.message.getMessageByIds({ ids }) : undefined
   return new Map(rows?.map(({ id, dateline }) => [id, dateline]))
 }
+
+/** Where an own message was written. */
+const placeOf = ({ from, to }: Fields) => textOf(fieldsOf(from).room) || textOf(to)
 
 /** Own messages lie on the disk from their handing over until the service has accepted them. */
 export function unsentMessages() {
@@ -66,8 +69,9 @@ export function unsentMessages() {
       }
       const times = await timesAbove(waiting)
       if (!isCurrent()) return
+      const last = new Map<string, number>()
 
-      /** Below what it was written after, whose time is the service's by now. */
+      /** Below what it was written after, whose time is the service's by now, and in the order of writing. */
       function show(id: string): void {
         const update = waiting.get(id)
         waiting.delete(id)
@@ -75,7 +79,9 @@ export function unsentMessages() {
         const after = textOf(update.after)
         show(after)
         const above = messages.get(after)?.dateline ?? times.get(after) ?? 0
-        const dateline = Math.max(Number(update.dateline) || 0, above + 1)
+        const place = placeOf(update)
+        const dateline = Math.max(Number(update.dateline) || 0, above + 1, (last.get(place) ?? 0) + 1)
+        last.set(place, dateline)
         const sendState = uploading.includes(update.sendState) ? UPLOADERROR : SENDERROR
         kept.add(id)
         messages.updateCache({ ...update, id, dateline, sendState, temped: true })

@@ -460,6 +460,20 @@ describe('a message that did not leave before the client ended', () => {
     expect(shown[0]!.dateline).toBeGreaterThan(rows[1]!.dateline)
   })
 
+  test('stays in the order of writing, also where somebody else has written meanwhile', async () => {
+    for (const content of ['一', '二']) messages.sendTextMessage({ to: '1002', content })
+    const [{ id, dateline } = { id: '', dateline: 0 }] = await sent()
+    const data = { content: '在', contentType: 2 }
+    received({ id: 'm9', dateline: world.clock.now(), data })
+    await world.pass(1000)
+    messages.sendTextMessage({ to: '1002', content: '三' })
+    await sent()
+    const late = { id, dateline: dateline + 300_000 }
+    messages.updateCache({ ...late, temped: false, sessionVersion: 4 })
+    await restart(ids => [late].filter(row => ids.includes(row.id)))
+    expect(messages.getMessageList('1002').map(({ data: { content } }) => content)).toEqual(['二', '三'])
+  })
+
   test('is there whole when it was so long that it was still being uploaded', async () => {
     const content = '长'.repeat(5000)
     messages.sendTextMessage({ to: '1002', content })
