@@ -10,6 +10,7 @@ import type { SpaceEntry } from '#http/common'
 import { KWIMCache } from '#im/cache'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useUserStore } from '#web/base'
+import OwnStatus from './OwnStatus.vue'
 import UserCard from './UserCard.vue'
 
 enableAutoUnmount(afterEach)
@@ -104,6 +105,16 @@ it.each([
   const url = `${appConfig.dovHost}/ombra-hc-client/zul-wh/client/index.html#${query}`
   expect(opened).toHaveBeenCalledWith({ url })
   expect(card.emitted('input')).toBeUndefined()
+})
+
+it('says in the new language what the member is doing, also who has no chat with himself', async () => {
+  vi.spyOn(serviceApi.workStatus, 'getActualWorkStatus').mockImplementation(async ids =>
+    ids.map(memberId => ({ memberId, description: 'Focusing' })),
+  )
+  mount(OwnStatus, { props: { isPickerShown: false } })
+  $eventbus.$emit('changeLanguages')
+  await flushPromises()
+  expect(KWIMCache.getRosterManager().get('1001')?.workStatus?.description).toBe('Focusing')
 })
 
 it('closes by a click elsewhere, and before it signs the member out', async () => {
