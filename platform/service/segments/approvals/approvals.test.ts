@@ -8,14 +8,14 @@ beforeAll(async () => {
 })
 afterAll(() => service.stop())
 
-async function ask(member: number, path: string, body?: object) {
+function request(member: number, path: string, body?: object) {
   const client = new TestClient(service)
   client.cookie = `a00=${service.control.tokens(member).accessToken}`
-  const { code, data } = await client.request(
-    body ? 'POST' : 'GET',
-    `/sorrel-ec-iform/approvals${path}`,
-    body,
-  )
+  return client.request(body ? 'POST' : 'GET', path, body)
+}
+
+async function ask(member: number, path: string, body?: object) {
+  const { code, data } = await request(member, `/sorrel-ec-iform/approvals${path}`, body)
   return { code, data: data as never }
 }
 
@@ -62,6 +62,10 @@ test('who has asked may take it back until it is decided', async () => {
     state: 'withdrawn',
     mayWithdraw: false,
   })
+  const { result } = await request(2001, '/ombra-apcom-messagecenter/client/mobile/initiate/PC/list', {})
+  expect(result).toContainEqual(
+    expect.objectContaining({ id, title: '李四提交的休假申请 · 已撤回', urge: 0, handlerUserName: [] }),
+  )
 })
 
 test('leave is asked for once, and no more of it than there is', async () => {

@@ -52,7 +52,7 @@ function query(call: Call) {
 const states: Record<WorkItem['outcome'], string> = {
   agree: 'END',
   reject: 'REJECT',
-  withdrawn: 'DRAFT',
+  withdrawn: 'WITHDRAW',
   '': 'IN_PROGRESS',
 }
 
@@ -73,7 +73,8 @@ function initiated(call: Call) {
     const { id, title, handler, outcome, createdAt, finishedAt } = item
     return {
       id,
-      title: titleIn(title, t),
+      // clients have no mark for that
+      title: outcome === 'withdrawn' ? `${titleIn(title, t)} · ${t('已撤回')}` : titleIn(title, t),
       status: states[outcome],
       urge: Number(!outcome),
       handlerUserName: outcome ? [] : [people.get(handler)?.name ?? handler],
