@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { TestClient } from '#service/testing/client'
 import { startCompany } from './company'
 
 const [service, li] = await startCompany([2001], undefined, { networkEnabled: true })
@@ -120,6 +121,17 @@ it('returns a to-do with the reason that it asks for, and says so', async () => 
   await page.keyboard.type('请补上附件')
   await Promise.all([tells('已退回'), click('.todo-approve-dialog [type="submit"]')])
   await gone('没有附件的合同')
+})
+
+it('tells who has asked for something what was decided, while he looks at it', async () => {
+  const asked = { starter: '2001', handler: '1001', category: 'travel', title: '去广州出差', content: '' }
+  const { id } = service.control.workItem(asked)
+  await click('[role="tab"] ::-p-text(我发起的)')
+  await li.page.waitForSelector('article.row ::-p-text(去广州出差)')
+  const handler = new TestClient(service)
+  handler.cookie = `a00=${service.control.tokens(1001).accessToken}`
+  await handler.request('POST', '/sorrel-ec-iform/approvals/decide', { id, outcome: 'agree' })
+  await li.page.waitForSelector('article.row ::-p-text(已完成)')
 })
 
 it('says in sight that nothing was found', async () => {

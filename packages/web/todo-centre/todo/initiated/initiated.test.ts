@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type EffectScope, effectScope } from 'vue'
+import { $eventbus } from '#common/eventbus'
 import { ServiceError, serviceApi } from '#http'
 import type { InitiatedItem } from '#http/messageCenterRecords'
 import { DBManager, connectDatabase } from '#im/database'
@@ -45,6 +46,36 @@ test('a document that is started meanwhile keeps the older ones from nobody', as
   }
   expect(list.data.value.map(({ id }) => id)).toEqual(stored.slice(1).map(({ id }) => id))
   expect(asked).toHaveBeenCalledTimes(3)
+})
+
+test('who comes back sees what was decided and started meanwhile, and keeps his place', async () => {
+  const stored = Array.from({ length: 25 }, (_, n) => item(n))
+  asked.mockImplementation(async ({ pageNo = 1, pageSize = 20 }) => ({
+    flag: 0,
+    result: stored.slice((pageNo - 1) * pageSize, pageNo * pageSize),
+  }))
+  vi.spyOn(serviceApi.todoCenterCache, 'categoryInitiate').mockReturnValue(new Promise(() => {}))
+  const page = mount(InitiatedList, {
+    props: { keywords: '', isShown: true },
+    global: { stubs: { TodoList: true, InitiatedFilter: true } },
+  })
+  const shown = page.getComponent({ name: 'TodoList' })
+  await settle()
+  shown.props('pages').loadMore()
+  await settle()
+
+  stored[22] = { ...item(22), status: 'END' }
+  stored.unshift(item(99))
+  $eventbus.$emit('win-focus')
+  await settle()
+  expect(shown.props('rows')).toEqual(stored)
+
+  await page.setProps({ isShown: false })
+  asked.mockClear()
+  $eventbus.$emit('win-focus')
+  await settle()
+  expect(asked).not.toHaveBeenCalled()
+  page.unmount()
 })
 
 test('the list ends with the present moment, and for all time nowhere', async () => {
