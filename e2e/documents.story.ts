@@ -12,6 +12,8 @@ const press = (page: Page, selector: string) => page.locator(selector).click()
 /** The panel beside the developers' group, which has documents. */
 async function openDocuments({ page, open }: ChatMember) {
   await open('产品研发部')
+  // a press beside it has closed the one that was open
+  await page.waitForSelector('.file-record', { hidden: true })
   await press(page, '[aria-label="文件记录"]')
   await page.waitForSelector('.file-record .file')
 }
@@ -135,7 +137,6 @@ it('what somebody writes into a new table is there again after its window has cl
   await page.locator('[role=dialog] input').fill('预算')
   await page.keyboard.press('Enter')
   let table = await editor()
-  const address = table.url()
   await press(table, '.grid td')
   await table.keyboard.type('差旅')
   await table.keyboard.press('Enter')
@@ -146,12 +147,29 @@ it('what somebody writes into a new table is there again after its window has cl
   await until('the end of the window', () => table.isClosed())
 
   await press(page, '.file-record .file ::-p-text(预算)')
-  const reader = await libraryPage(zhang, 'fileDetail', '预算.xlsx')
-  await reader.evaluate(place => location.assign(place), address)
+  await press(await libraryPage(zhang, 'fileDetail', '预算.xlsx'), 'button ::-p-text(继续编辑)')
   table = await editor()
   await table.waitForSelector('.said ::-p-text(没有保存的内容)')
   await press(table, 'button ::-p-text(保存)')
   await table.waitForSelector('.said ::-p-text(已保存)')
-  await table.evaluate(place => location.assign(place), reader.url().replace('fileEdit', 'fileDetail'))
+  await table.goBack()
   await libraryPage(zhang, 'fileDetail', '1280')
+})
+
+it('a document that somebody begins in the library lies in the folder that was open', async () => {
+  const { page } = li
+  await press(page, '.main-menu [aria-label="文库"]')
+  const library = await libraryPage(li, '/file/index.html?', '测试报告')
+  await press(library, '.crumb ::-p-text(文库)')
+  await press(library, '.row ::-p-text(我的文件)')
+  await press(library, 'button ::-p-text(新建文档)')
+  await library.locator('dialog input').fill('周报')
+  await library.keyboard.press('Enter')
+  await press(library, 'h1[data-hint]')
+  await library.keyboard.type('第一周')
+  await press(library, 'button ::-p-text(保存)')
+  await library.waitForSelector('.said ::-p-text(已保存)')
+  await press(library, '[aria-label="返回"]')
+  await press(library, '.row ::-p-text(周报.docx)')
+  await library.waitForSelector('article ::-p-text(第一周)')
 })

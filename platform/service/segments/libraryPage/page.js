@@ -112,19 +112,31 @@
   /** From which right on. */
   const [mayChange, mayManage] = [19, 20]
 
+  /** As the client wants to hear of it. */
+  const itemOf = entry => ({
+    ...entry,
+    fileName: entry.title,
+    fileSize: entry.size,
+    ytenantId: path[0].tenant,
+  })
+  const downloadOf = entry => ({
+    type: 'FILE_DOWNLOAD',
+    data: [itemOf(entry)],
+    navigation: place().navigation,
+  })
+
   function fileRow(entry) {
-    const { fid, fileExt, title, userName, longFileSize, updateTime } = entry
+    const { fid, fileExt, userName, longFileSize, updateTime } = entry
     const isFolder = entry.dataType === 2
-    const item = { ...entry, fileName: title, fileSize: entry.size, ytenantId: path[0].tenant }
-    const { navigation } = place()
-    const download = { type: 'FILE_DOWNLOAD', data: [item], navigation }
+    const download = downloadOf(entry)
     const enter = () => (isFolder ? open(...path, entry) : read(fid, download))
     // of a hit, how to come there from the folder that is shown
     const way = entry.folders.slice(path.length - 1).join(' / ')
     const about = [way, userName, !isFolder && sizeOf(longFileSize), moment(updateTime * 1000)].filter(
       Boolean,
     )
-    const newVersion = () => tell({ type: 'UPLOAD_NEWVERSION', fileList: [{ ...place(), ...item, fileExt }] })
+    const newVersion = () =>
+      tell({ type: 'UPLOAD_NEWVERSION', fileList: [{ ...place(), ...itemOf(entry), fileExt }] })
     return h(
       'div',
       { class: 'row opens' },
@@ -149,6 +161,33 @@
       },
     })
 
+  const newDocument = () =>
+    openForm({
+      title: t('新建文档'),
+      fields: [
+        {
+          name: 'templateId',
+          label: t('类型'),
+          kind: 'select',
+          options: [
+            ['1', t('文字文档')],
+            ['2', t('表格文档')],
+            ['3', t('演示文档')],
+          ],
+          value: '1',
+        },
+        { name: 'fileName', label: t('名称'), required: true, maxlength: 100, autofocus: true },
+      ],
+      async submit(values) {
+        const { dirId, groupId } = place()
+        const made = { ...values, bid: dirId, groupId }
+        const { fid } = await ask(`${service}/rest/v3/pc/file/createNewFile`, made)
+        keyword = ''
+        const entry = (await load()).find(one => one.fid === fid)
+        read(fid, downloadOf(entry), 'fileEdit')
+      },
+    })
+
   function tools() {
     if (!path.length) return []
     const make = button(t('新建文件夹'), newFolder)
@@ -159,6 +198,7 @@
     return [
       searchField(),
       make,
+      button(t('新建文档'), newDocument),
       isInClient && button(t('同步设置'), () => tell({ type: 'OPEN_SYNC_SETTING', data: target() })),
       isInClient && button(t('上传文件夹'), () => tell({ type: 'FILE_UPLOADFOLDER', ...place() })),
       isInClient && mainButton(t('上传文件'), () => tell({ type: 'FILE_UPLOADFILE', ...place() })),
@@ -203,7 +243,8 @@
       }
       return place(null, h('main', { class: 'picture' }, h('img', { src: pathname, alt: name })))
     }
-    const { text: content, markup, version } = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
+    const written = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
+    const { text: content, markup, version, mayChange: isOffered } = written
     // archives and the like are no reading matter
     if (content === undefined) return place(null, h('main', null, empty(t('该文件类型暂不支持在线预览'))))
     const [isTable, isMarked] = [/^xlsx$/i.test(fileExt), /^(md|markdown)$/i.test(fileExt)]
@@ -215,19 +256,33 @@
       const editor = isTable ? cells(content) : sheet && !isMarked ? paragraphs(sheet) : plain(content, name)
       return place(keep(fid, version, editor), editor.element)
     }
-    if (sheet) return place(null, h('main', null, box(sheet)))
+    const isLeft = draftOf(fid, version)
+    const write = () => {
+      history.pushState(history.state, '', `#/fileEdit?fid=${fid}`)
+      location.reload()
+    }
+    const edit = (isLeft || isOffered) && button(isLeft ? t('继续编辑') : t('在线编辑'), write)
+    if (isLeft) say(t('您上次写的内容还没有保存'))
+    if (sheet) return place(edit, h('main', null, box(sheet)))
     if (!isTable)
-      return place(null, h('textarea', { class: 'sheet', readOnly: true, 'aria-label': name }, content))
+      return place(edit, h('textarea', { class: 'sheet', readOnly: true, 'aria-label': name }, content))
     const tables = sheetsIn(content).map(({ name: title, rows: [columns, ...rows] }) => [
       title && h('h2', null, title),
       box(table({ columns, rows })),
     ])
-    place(null, h('main', null, ...tables.flat()))
+    place(edit, h('main', null, ...tables.flat()))
+  }
+
+  const draftKey = fid => `draft ${fid}`
+  /** What was written into this very version, and not stored. */
+  function draftOf(fid, version) {
+    const left = JSON.parse(localStorage.getItem(draftKey(fid)))
+    return left?.version === version ? left.written : undefined
   }
 
   /** The button that stores what was written. Whoever leaves without it finds that again. */
   function keep(fid, version, { element, read, write }) {
-    const draft = `draft ${fid}`
+    const draft = draftKey(fid)
     const now = () => JSON.stringify(read())
     const send = way => ask(`${service}/zul-wh/file/text`, { fid, version, ...read() }, way)
     let stored
@@ -235,9 +290,9 @@
     // the editor stands a moment later
     queueMicrotask(() => {
       stored = now()
-      const left = JSON.parse(localStorage.getItem(draft))
-      if (left?.version !== version) return localStorage.removeItem(draft)
-      write(left.written)
+      const left = draftOf(fid, version)
+      if (!left) return localStorage.removeItem(draft)
+      write(left)
       say(t('已恢复上次没有保存的内容'))
     })
     element.addEventListener('input', () => {
@@ -270,9 +325,9 @@
   }
 
   /** The way back leads to the folder, as it stands there. */
-  function read(fid, download) {
+  function read(fid, download, way = 'fileDetail') {
     history.replaceState({ path, keyword }, '')
-    history.pushState({ download }, '', `#/fileDetail?fid=${fid}`)
+    history.pushState({ download }, '', `#/${way}?fid=${fid}`)
     location.reload()
   }
   addEventListener('hashchange', () => location.reload())

@@ -47,7 +47,8 @@ export const pageRoutes: Routes = {
     const { fileExt } = entry ?? splitName(files.describe(fid)?.name ?? '')
     const stored = files.get(id)
     const markup = markdownOf(fileExt, text) ?? (stored && markupOf(stored.name, stored.data))
-    return { text, markup, version: versionOf(call, id) }
+    const mayChange = Boolean(entry && library.roleOf(entry, String(call.member)) >= roles.change)
+    return { text, markup, version: versionOf(call, id), mayChange }
   },
   'POST /zul-wh/file/text': call => {
     const { files, library } = call.backend
