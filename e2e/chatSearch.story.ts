@@ -39,6 +39,31 @@ it('finds what was said in a chat, and leads to its place', async () => {
   }
 })
 
+it('lets the user read what he has found, in the smallest window and in a narrower page', async () => {
+  const { page } = zhang
+  await zhang.open('李四')
+  await zhang.send('沙龙的场地我来订')
+  const isReadable = () =>
+    page.$eval('.KW_IM-message-item.selected .bubble', bubble => {
+      const { left, right, top } = bubble.getBoundingClientRect()
+      return [left + 1, right - 1].every(x => bubble.contains(document.elementFromPoint(x, top + 9)))
+    })
+  for (const [width, staysOpen] of [
+    [1050, true],
+    [800, false],
+  ] as const) {
+    await page.setViewport({ width, height: 630 })
+    await page.locator('.chat-header [aria-label="聊天搜索"]').click()
+    await page.waitForSelector('.chat-search input:focus')
+    await page.keyboard.type('沙龙的场地')
+    await page.locator('.chat-search .hit').click()
+    await expect.poll(async () => Boolean(await page.$('.chat-search'))).toBe(staysOpen)
+    await expect.poll(isReadable).toBe(true)
+    await page.keyboard.press('Escape')
+    await page.waitForSelector('.chat-search', { hidden: true })
+  }
+})
+
 it('lists the pictures and links of a chat', async () => {
   const { page } = zhang
   // the samples stand far down in the list

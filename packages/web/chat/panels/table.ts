@@ -27,7 +27,7 @@ export const panels = [
   panel('showChatRecord', {
     load: () => import('./search/ChatSearch.vue'),
     makesRoomFor: ['showSettings', 'openGroupAnnouncement'],
-    width: () => 400,
+    width: () => 'var(--search-width)',
     props: ({ id, type, entity }) => ({ id, type, entity, isShowImage: !isClaw(id) }),
   }),
   panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
