@@ -5,12 +5,19 @@ import { pageActions } from '#common/pageActions'
 import type { MemberPickerSettings } from '#common/hostedPages'
 import { ServiceError, serviceApi } from '#http'
 import type { PersonEntry } from '#http/requestParts'
+import { createTestCache } from '#im/cache/testing/testCache'
+import { recordChanged } from '#web/base'
 import { inComponent } from '#web/base/testing/inComponent'
 import OuterContactList from './OuterContactList.vue'
 import { useSpecialFollows } from './useSpecialFollows'
 
 enableAutoUnmount(afterEach)
-beforeEach(() => setActivePinia(createPinia()))
+let cache: ReturnType<typeof createTestCache>['cache']
+beforeEach(() => {
+  setActivePinia(createPinia())
+  const page = { changed: recordChanged, changedList: recordChanged }
+  cache = createTestCache({ surroundings: { page } }).cache
+})
 
 const { contacts, pile } = serviceApi
 vi.spyOn(pile, 'getMyfollowMembers').mockResolvedValue(new ServiceError({ code: 1, message: '' }))
@@ -50,6 +57,19 @@ it('ends a follow once, however often it is clicked, and adds those whom the pic
   expect(known).toMatchObject({ member_id: 2, isRequired: true })
   settings.onConfirm?.({ members: [{ ...known }, { memberId: '7' }, { member_id: 8 }] })
   expect(addAll).toHaveBeenCalledWith({ memberIds: '7,8' })
+})
+
+it('follows what a name card changes', async () => {
+  const [ann, bea] = [1, 2].map(memberId => ({ memberId, userName: `N${memberId}` }))
+  const getList = vi.spyOn(contacts, 'getSpecialFollowList')
+  const { focusList } = inComponent(useSpecialFollows)
+  for (const dataList of [[ann!], [ann!, bea!], []]) {
+    getList.mockResolvedValue({ dataList })
+    cache.getRosterManager().updateFollowCache(dataList.map(({ memberId }) => String(memberId)))
+    cache.tellChanges()
+    await flushPromises()
+    expect(focusList.value).toEqual(dataList)
+  }
 })
 
 it('shows nobody under the name of another kind of partners', async () => {

@@ -1,11 +1,12 @@
-import { shallowRef } from 'vue'
+import { shallowRef, watch } from 'vue'
 import type { MemberPickerResult } from '#common/hostedPages'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { type ServiceError, isError, serviceApi } from '#http'
 import type { Id, PersonEntry } from '#http/requestParts'
 import { isUnanswered } from '#http/serviceError'
-import { Toast } from '#web/base'
+import { KWIMCache } from '#im/cache'
+import { Toast, follow } from '#web/base'
 import { refreshFollowedMembers } from '#web/shared/followedMembers'
 import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
 import { useAnswer } from '#web/shared/useAnswer'
@@ -56,6 +57,16 @@ export function useSpecialFollows() {
   })
   load()
 
+  /** A name card changes them, too. */
+  const { follows } = KWIMCache.getRosterManager()
+  watch(
+    () => follow(follows).keys(),
+    ids => {
+      const shown = focusList.value.map(({ memberId }) => String(memberId))
+      if (String(shown.toSorted()) !== String(ids.toSorted())) load()
+    },
+  )
+
   /** The stars beside names elsewhere follow the list. */
   function refresh() {
     load()
@@ -81,7 +92,7 @@ export function useSpecialFollows() {
     refresh()
   }
 
-  async function follow(result: MemberPickerResult) {
+  async function followPicked(result: MemberPickerResult) {
     const reply = await contacts.batchAddSpecialFocus({ memberIds: newlyPicked(result).join(',') })
     if (isError(reply)) return fail(reply)
     refresh()
@@ -99,7 +110,7 @@ export function useSpecialFollows() {
           maxSelectCount: mostPicked,
           headTitle: lang('选择成员'),
           haveSelected: { members: focusList.value.map(pickedAlready) },
-          onConfirm: result => void follow(result),
+          onConfirm: result => void followPicked(result),
         },
       })
       .catch(() => {})
