@@ -1,12 +1,14 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { computed, effectScope, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import { ServiceError, serviceApi } from '#http'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { recordChanged, useUserStore } from '#web/base'
 import { type Agent, byConversation, conversationOf, reorder } from './agents'
+import AiAgent from './AiAgent.vue'
 import { useAgentList } from './useAgentList'
 
 const { pile } = serviceApi
@@ -157,4 +159,26 @@ it('follows changes on other devices, and takes out what the user removes', asyn
     '3',
     '4',
   ])
+})
+
+it('closes an agent that is no longer common, which is not chosen either when it is back', async () => {
+  const routes = [{ path: '/main/aiAgent/:id?', name: 'AiAgent', component: AiAgent }]
+  const router = createRouter({ history: createMemoryHistory(), routes })
+  await router.push('/main/aiAgent')
+  const stubs = { LightApp: { template: '<p class="app" />', methods: { reload() {} } } }
+  const page = mount(AiAgent, { global: { plugins: [router], stubs } })
+  const show = async (...ids: string[]) => {
+    vi.advanceTimersByTime(1500)
+    const digitalList = ids.map(id => agent(id))
+    getCommon.mockResolvedValue({ digitalList })
+    $eventbus.$emit('onCommandDigitalListChange', { tenantId: 'home', data: digitalList })
+    await flushPromises()
+    return ['.agent', '.agent.selected', '.app'].map(found => page.findAll(found).length)
+  }
+  await show('1', '2')
+  await page.get('.agent').trigger('click')
+  expect(await show('1', '2', '3')).toEqual([3, 1, 1])
+  expect(await show('2')).toEqual([1, 0, 0])
+  expect(await show('1', '2')).toEqual([2, 0, 0])
+  page.unmount()
 })

@@ -40,6 +40,12 @@ export function useAiAgent({ list, app }: Parts) {
     }
   }
 
+  /** No agent is chosen any more. */
+  function close() {
+    appParams.value = undefined
+    list.value?.currentChange({ val: '' })
+  }
+
   /** The one that is open already starts anew. */
   function open(sysid: string) {
     const isOpen = appParams.value?.sysid === sysid
@@ -64,7 +70,7 @@ export function useAiAgent({ list, app }: Parts) {
     await updateAgent()
     if (link.value) return
     if (isOpen) app.value?.reload()
-    else if (!id && !isDirectChat.value) appParams.value = undefined
+    else if (!id && !isDirectChat.value) close()
   }
 
   watch(currentRoute, (to, from) => {
@@ -88,7 +94,7 @@ export function useAiAgent({ list, app }: Parts) {
       agentNum.value = agents.length
       const { sysid } = appParams.value ?? {}
       if (agents.some(({ staffId }) => staffId === sysid)) list.value?.currentChange({ val: sysid! })
-      else appParams.value = undefined
+      else close()
     },
     viewAllAgent() {
       const page = { tenantId: tenantId.value, qzId: user.userInfo.qz_id, use: 'internalBrowser' } as const
