@@ -110,7 +110,11 @@ it('keeps a post and its pictures until the service has them', async () => {
 
   await page.locator('.grid button:last-child').click()
   await page.waitForFunction(() => document.querySelector<HTMLImageElement>('dialog img')?.naturalWidth === 3)
-  await page.keyboard.press('Escape')
+  // also after a look elsewhere
+  await press('文库')
+  await press('工作圈')
+  await zhang.page.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+  await zhang.page.keyboard.press('Escape')
   await page.waitForSelector('dialog', { hidden: true })
 })
 
