@@ -6,6 +6,7 @@ import { startCompany } from './company'
 function write({ control }: Service) {
   for (const content of ['最早的约定', ...Array.from({ length: 600 }, (_, count) => `第${count}条`)])
     control.message({ from: 2001, to: 1001, content })
+  control.message({ from: 1001, to: 2001, content: '沙龙的场地我来订' })
 }
 const [service, zhang] = await startCompany([1001], write, { samples: true })
 
@@ -42,7 +43,6 @@ it('finds what was said in a chat, and leads to its place', async () => {
 it('lets the user read what he has found, in the smallest window and in a narrower page', async () => {
   const { page } = zhang
   await zhang.open('李四')
-  await zhang.send('沙龙的场地我来订')
   const isReadable = () =>
     page.$eval('.KW_IM-message-item.selected .bubble', bubble => {
       const { left, right, top } = bubble.getBoundingClientRect()
