@@ -118,6 +118,19 @@ it('keeps a post and its pictures until the service has them', async () => {
   await page.waitForSelector('dialog', { hidden: true })
 })
 
+it('agrees to one request alone, though the next one takes its place under a double press', async () => {
+  await press('审批中心')
+  const approvals = await hosted('/sorrel-ec-iform/', '待我审批')
+  await approvals.locator('.row ::-p-text(费用报销)').click()
+  await approvals.locator('button ::-p-text(同意)').click()
+  await approvals.waitForSelector('.bar ::-p-text(休假申请)')
+  const next = (await approvals.waitForSelector('button ::-p-text(同意)'))!
+  await next.scrollIntoView()
+  await next.click({ clickCount: 2 })
+  await approvals.locator('[aria-label=返回]').click()
+  await approvals.waitForSelector('.row ::-p-text(休假申请)')
+})
+
 it('shows the service’s pages signed on, and keeps them while the user is elsewhere', async () => {
   await press('工作台')
   const workbench = await hosted('/?from=PCClient')

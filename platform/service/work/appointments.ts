@@ -17,6 +17,11 @@ CREATE TABLE IF NOT EXISTS appointment (
   tenant TEXT NOT NULL,
   groupId INTEGER NOT NULL
 );
+CREATE TABLE IF NOT EXISTS cancelledTime (
+  appointment INTEGER NOT NULL,
+  startTime INTEGER NOT NULL,
+  PRIMARY KEY (appointment, startTime)
+);
 `
 
 export interface Appointment {
@@ -71,7 +76,7 @@ function weeksLater(seconds: number, weeks: number): number {
 }
 
 /** The times of an appointment between two others. A weekly one has gone on since its first. */
-function occurrences(appointment: Appointment, from: number, to: number): Appointment[] {
+function timesOf(appointment: Appointment, from: number, to: number): Appointment[] {
   const { startTime, endTime, weekly } = appointment
   const first = weekly ? Math.max(0, Math.floor((from - endTime) / (7 * day))) : 0
   const last = weekly ? Math.ceil((to - startTime) / (7 * day)) : 0
@@ -99,7 +104,7 @@ export class Appointments {
          WHERE creator = ? OR EXISTS (SELECT 1 FROM json_each(members) WHERE value = ?)`,
       )
       .all(member, member)
-      .flatMap(row => occurrences(read(row), from, to))
+      .flatMap(row => this.occurrences(row, from, to))
       .sort(byTime)
   }
 
@@ -108,7 +113,7 @@ export class Appointments {
     return this.database
       .prepare<[number], Row>('SELECT * FROM appointment WHERE groupId = ?')
       .all(groupId)
-      .flatMap(row => occurrences(read(row), from, to))
+      .flatMap(row => this.occurrences(row, from, to))
       .sort(byTime)
   }
 
@@ -125,8 +130,20 @@ export class Appointments {
     return this.database
       .prepare<[string], Row>('SELECT * FROM appointment WHERE place IN (SELECT value FROM json_each(?))')
       .all(JSON.stringify(places))
-      .flatMap(row => occurrences(read(row), from, to))
+      .flatMap(row => this.occurrences(row, from, to))
   }
+
+  /** Without the times at which a weekly one does not take place. */
+  private occurrences(row: Row, from: number, to: number): Appointment[] {
+    const cancelled = this.database
+      .prepare<[number], number>('SELECT startTime FROM cancelledTime WHERE appointment = ?')
+      .pluck()
+      .all(row.id)
+    return timesOf(read(row), from, to).filter(({ startTime }) => !cancelled.includes(startTime))
+  }
+
+  cancelOnce = (id: string, startTime: number): void =>
+    void this.database.prepare('INSERT OR IGNORE INTO cancelledTime VALUES (?, ?)').run(id, startTime)
 
   /** A new one, or what takes the place of the one with that id. */
   store(given: NewAppointment): Appointment {

@@ -32,6 +32,8 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   参与人: ['People', '參與人'],
   发起人: ['Organiser', '發起人'],
   取消日程: ['Cancel event', '取消日程'],
+  '仅取消{day}的日程': ['Only on {day}', '僅取消{day}的日程'],
+  取消所有日期的日程: ['On all days', '取消所有日期的日程'],
   地点: ['Place', '地點'],
   备注: ['Notes', '備註'],
   查看日程: ['Open calendar', '查看日程'],

@@ -74,7 +74,9 @@
       placeholder: t('审批意见，退回时必填'),
       maxlength: 500,
     })
-    const choose = outcome => async () => {
+    const choose = outcome => async event => {
+      // a double press means the one that it began on, and not what has taken its place
+      if (event.detail > 1) return
       await ask(`${service}/decide`, { id, outcome, opinion: field.value.trim() })
       say(`${title} · ${requestStates[outcome][0]}`)
       // on to what follows in the list

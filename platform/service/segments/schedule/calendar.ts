@@ -102,7 +102,10 @@ export const calendarRoutes: Routes = {
   'POST /zul-wh/schedule/save': save,
   'POST /zul-wh/schedule/cancel': call => {
     const found = ownIn(call)
-    call.backend.appointments.remove(found.id)
+    const { appointments } = call.backend
+    const time = Number(call.text('time'))
+    if (time && found.weekly) appointments.cancelOnce(found.id, time)
+    else appointments.remove(found.id)
     refreshCalendars(call.backend, found)
     return {}
   },

@@ -19,17 +19,28 @@
         submitText: t('拒绝'),
         submit: values => reply('reject', values)(),
       })
+    const times = {
+      name: 'time',
+      label: t('每周重复'),
+      kind: 'select',
+      options: [
+        [found.startTime, t('仅取消{day}的日程', { day: shortDay(found.startTime * 1000) })],
+        ['', t('取消所有日期的日程')],
+      ],
+      value: found.startTime,
+    }
     const cancel = () =>
-      confirmed(
-        t('取消日程'),
-        t('确认要取消“{title}”吗？参与人的日程中也会移除。', found),
-        t('确定'),
-        async () => {
-          await ask(`${service}/cancel`, { id })
+      openForm({
+        title: t('取消日程'),
+        given: ['time'],
+        before: [h('p', null, t('确认要取消“{title}”吗？参与人的日程中也会移除。', found))],
+        fields: weekly ? [times] : [],
+        async submit({ time }) {
+          await ask(`${service}/cancel`, { id, time })
           dialog.remove()
           await refresh()
         },
-      )
+      })
     const guests = h(
       'div',
       { class: 'guests' },

@@ -55,7 +55,8 @@ test('an appointment belongs to its maker and stands in the calendars of those i
 })
 
 test('a weekly one comes again, and never before its first time', async () => {
-  await save(2002, { title: '周会', startTime: at(28, 10), endTime: at(28, 11), weekly: true })
+  const weekly = { title: '周会', startTime: at(28, 10), endTime: at(28, 11), weekly: true }
+  const { data } = await save(2002, weekly)
   const week = (number: number) => titles(2002, at(28 + 7 * number, 0), at(35 + 7 * number, 0))
   expect([await week(-1), await week(0), await week(1), await week(40)]).toEqual([
     [],
@@ -63,6 +64,11 @@ test('a weekly one comes again, and never before its first time', async () => {
     ['周会'],
     ['周会'],
   ])
+  const { id } = data as { id: string }
+  await ask(2002, '/zul-wh/schedule/cancel', { id, time: at(35, 10) })
+  expect([await week(0), await week(1), await week(2)]).toEqual([['周会'], [], ['周会']])
+  await ask(2002, '/zul-wh/schedule/cancel', { id })
+  expect(await week(0)).toEqual([])
 })
 
 test('the calendar of a group shows what is the group’s, and nothing that one or two have arranged', async () => {
