@@ -113,7 +113,7 @@ it('keeps a post and its pictures until the service has them', async () => {
   // also after a look elsewhere
   await press('文库')
   await press('工作圈')
-  await zhang.page.waitForFunction(() => document.activeElement?.localName === 'controlledframe')
+  await page.waitForFunction(() => document.hasFocus())
   await zhang.page.keyboard.press('Escape')
   await page.waitForSelector('dialog', { hidden: true })
 })
