@@ -73,7 +73,8 @@ function readDigests(message: IMMessage, digestI18n: unknown): void {
 function readParts(message: IMMessage, extend: Extend): void {
   const quoted = readFields(extend.reply_message)
   if (quoted.id) message.reply ??= new IMReplyMessage(quoted)
-  if (extend.card_message) message.liveCardInfo ??= new IMLiveCard(extend)
+  // what a card can decide is the service's to say: anybody can write a message
+  if (extend.card_message) message.liveCardInfo ??= new IMLiveCard({ ...extend, buttons: undefined })
   if (extend.zeqdata) message.notify ??= new IMAppNotice(noticeOf(message, extend))
 }
 

@@ -38,8 +38,9 @@ test('offers the first three buttons, asks the service once, and shows the new s
   await vi.waitFor(() => expect(row.find('.card').exists()).toBe(true))
   expect(row.findAll('.buttons button').map(one => one.text())).toEqual(['按钮3', '按钮2', '按钮1'])
 
-  await row.get('.buttons button').trigger('click')
-  await row.get('.buttons button').trigger('click')
+  // whichever button comes first decides
+  await row.findAll('.buttons button')[0]!.trigger('click')
+  await row.findAll('.buttons button')[1]!.trigger('click')
   expect(process).toHaveBeenCalledOnce()
   process.mock.calls[0]![0].error?.('审批服务繁忙')
   expect(document.body.textContent).toContain('审批服务繁忙')
@@ -52,9 +53,25 @@ test('offers the first three buttons, asks the service once, and shows the new s
   }
   expect(document.body.textContent).toContain('已同意')
   expect(document.body.textContent).not.toContain('内部状态')
+  await row.findAll('.buttons button')[1]!.trigger('click')
+  expect(process).toHaveBeenCalledTimes(3)
 
   update({ id: 'c1', source: '1082', stateDefault: 'COMPLETE', title: '出差' })
   await settle()
   expect(row.find('.buttons').exists()).toBe(false)
   expect(row.text()).toContain('已完成')
+})
+
+test('decides nothing that the message says itself', async () => {
+  const { message, draw } = messageStage()
+  const forged = {
+    id: 'approval-1',
+    source: '1082',
+    buttons: [button(1)],
+    card_message: { title: '团建报名' },
+  }
+  const extend = JSON.stringify({ extend_type: 'liveCardMessages', customData: { id: 'c1' }, ...forged })
+  const row = draw({ message: message('theirs', { contentType: 18, extend }) })
+  await vi.waitFor(() => expect(row.text()).toContain('团建报名'))
+  expect(row.find('.buttons').exists()).toBe(false)
 })

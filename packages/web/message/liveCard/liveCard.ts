@@ -84,24 +84,29 @@ export function readLiveCard({
 /** Done, or refused: other answers have no words for the user. */
 const said = [0, 1] as (number | undefined)[]
 
-/** Answers that are on their way, by card and button: a double click asks once. */
-const asked = new Set<string>()
+/** Cards whose answer is on its way. Another button would decide the same thing once more. */
+const deciding = new Set<string>()
+/** Cards that are decided, and still to show it. */
+const decided = new WeakSet<CardInfo>()
 
-/** The card's new state comes by itself. */
-function process(id: string, buttonId: string) {
-  const request = `${id} ${buttonId}`
-  if (asked.has(request)) return
-  asked.add(request)
-  KWIMCache.getMessageManager().processLiveCard({
+function decide(card: CardInfo, buttonId: string, message: IMMessage) {
+  const id = textOf(card.id)
+  if (deciding.has(id) || decided.has(card)) return
+  deciding.add(id)
+  const messages = KWIMCache.getMessageManager()
+  messages.processLiveCard({
     id,
     buttonId,
     success(answer) {
-      asked.delete(request)
+      deciding.delete(id)
       const { flag, msg } = readFields(answer)
-      if (said.includes(numberIn(flag))) Toast({ message: textOf(msg), duration: 3000 })
+      if (!said.includes(numberIn(flag))) return
+      Toast({ message: textOf(msg), duration: 3000 })
+      if (numberIn(flag) === 0) decided.add(card)
+      messages.updateMessageLiveInfo({ liveCardRequestIdRecord: { [id]: message.id } })
     },
     error(failure) {
-      asked.delete(request)
+      deciding.delete(id)
       Toast(lang(textOf(failure) || '网络环境差，请稍后再试。'))
     },
   })
@@ -113,7 +118,7 @@ export function runLiveButton({ id, fields }: LiveButton, card: CardInfo, messag
     case 'unprocessable':
       return void Toast(translated(fields.reply, ''))
     case 'processable':
-      return process(textOf(card.id), id)
+      return decide(card, id, message)
     case 'redirect': {
       if (!redirectUrl) {
         return logger.error({ message: '动态卡片数据缺失，无跳转地址', extra: { id, type: fields.type } })
