@@ -46,6 +46,10 @@ async function callRunning() {
 async function main() {
   const options = checkedOptions()
   if (!options.headless && !hasDisplay()) {
+    // Somebody sits there and waits for a window.
+    if (process.env.WAYLAND_DISPLAY) {
+      fail('the client needs Xwayland on a Wayland desktop: please install xwayland and sign in again')
+    }
     console.log('· no display')
     options.headless = true
   }

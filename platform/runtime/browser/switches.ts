@@ -51,6 +51,9 @@ const wakefulness = [
   '--disable-backgrounding-occluded-windows',
 ]
 
+/** The client places its windows by X. In a Wayland session the browser would choose another way, and none would show. */
+const displaySwitches = process.platform === 'linux' ? ['--ozone-platform=x11'] : []
+
 /** The browser's command line. `port` is that of the server of the pages. */
 export const switchesFor = (
   { profile, headless, debugPort, filmsScreen, withoutAcceleration }: LaunchOptions,
@@ -70,7 +73,7 @@ export const switchesFor = (
   `--accept-lang=${systemLocale()}`,
   `--enable-features=${features.join()}`,
   `--disable-features=${disabledFeatures.join()}`,
-  ...(headless ? ['--headless=new'] : []),
+  ...(headless ? ['--headless=new'] : displaySwitches),
   ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
   // By its name in English. Where the browser speaks another language, the user chooses.
   ...(filmsScreen ? ['--auto-select-desktop-capture-source=Entire screen'] : []),

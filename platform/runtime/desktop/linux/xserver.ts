@@ -84,12 +84,19 @@ export interface XServer {
   close(): void
 }
 
+function missingServer() {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  const found = DISPLAY
+    ? `the display ${DISPLAY} does not answer`
+    : 'there is no display (DISPLAY is not set)'
+  return WAYLAND_DISPLAY ? `${found}: on a Wayland desktop the client needs Xwayland` : found
+}
+
 const connect = () =>
   new Promise<XDisplay>((done, failed) => {
     const client = createClient((error, display) => {
       if (!error) return done(display)
-      const name = process.env.DISPLAY ?? ''
-      failed(new RuntimeError('NotSupported', `the display ${name} does not answer`, { cause: error }))
+      failed(new RuntimeError('NotSupported', missingServer(), { cause: error }))
     })
     // Windows of other programs vanish at any time: requests about them then fail, which is no news to anybody.
     client.on('error', () => {})
