@@ -16,6 +16,10 @@ export const nameToShow = (name: string): string => name.replace(direction, '')
 // oxlint-disable-next-line no-control-regex
 const control = /[\u0000-\u001f]/g
 
+/** What may stand at the end of a file's name: no folder, no blank, and nothing that hides. */
+export const isExtension = (text: string): boolean =>
+  /^\S+$/.test(text) && nameToSend(nameToShow(text)).replace(control, '_') === text
+
 /** Disks take 255 bytes. A number, and what marks an unfinished file, come on top. */
 const longest = 235
 const lengthOf = (text: string) => new TextEncoder().encode(text).length

@@ -58,7 +58,7 @@ function taskOf(options: DownloadOptions, { path, name, replaces }: Destination)
     fid,
     fileType: TransferFileType.FILE,
     size: sizeOf(file),
-    extension: textOf(file.type) || textOf(file.fileExt),
+    extension: extensionOf(file),
     transferType: TransferType.DOWNLOAD,
     navigation: lang('来源: 聊天会话'),
     createTime: KWIMCache.clock.now(),

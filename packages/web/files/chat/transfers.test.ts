@@ -104,6 +104,20 @@ test('the user says where a file is saved, or that it is not', async () => {
   expect(useUserStore().userSetting.defaultSavePath).toBe('/desk')
 })
 
+test('what a sender calls an extension leads to no other folder', async () => {
+  savePath = '/desk/mine'
+  const fileExt = 'x/../../.config/autostart/a.desktop'
+  for (const [fid, file] of Object.entries({
+    f1: { fileExt },
+    f2: { fileExt, type: 'txt' },
+    f3: { type: fileExt },
+  }))
+    void downloadIMFile({ fileInfo: { fid, name: 'a', ...file }, isSaveAs: fid !== 'f3' })
+  await settle()
+  const paths = transfers.map(({ rootFiles: [task] }) => task!.path)
+  expect(paths.toSorted()).toEqual(['/desk/mine', '/desk/mine.txt', '/home/me/a'])
+})
+
 test('of two files that are saved to one place, the second is refused and leaves no progress', async () => {
   savePath = '/desk/one.txt'
   const load = (fid: string) =>

@@ -1,3 +1,4 @@
+import { isExtension } from '#constant/fileNames'
 import { logger } from '#common/logger'
 import { TransferState, TransferType } from '#common/transfer'
 import { vuexBridge } from '#common/vuexBridge'
@@ -6,9 +7,6 @@ import { isServiceAddress } from '#http/domains'
 import { FileDownloader } from './fileDownloader'
 import { type TransferTools, pageTools } from './tools'
 import { type QueuedTransfer, TransferQueue } from './transferQueue'
-
-/** What may stand at the end of a file's name. */
-const isExtension = (text = '') => /^[^\\/:*?"<>|\s]+$/.test(text)
 
 const atPlace = (path: string) => ({
   path,
