@@ -11,7 +11,10 @@ async function unreadable(path: string): Promise<ScannedPath> {
 
 const isLink = async (path: string) => (await lstat(path)).isSymbolicLink()
 
-/** File numbers of some systems are longer than a plain number holds. */
+/**
+ * File numbers of some systems are longer than a plain number holds. A link that is not entered counts as another thing:
+ * what it leads to lies elsewhere.
+ */
 export async function scan(path: string, { entersLinks = true } = {}): Promise<ScannedPath> {
   const status = await stat(path, { bigint: true }).catch(() => undefined)
   if (!status) return unreadable(path)
@@ -24,9 +27,9 @@ export async function scan(path: string, { entersLinks = true } = {}): Promise<S
     modified: Number(mtimeMs),
     ...(isBirthKnown && { born: Number(birthtimeNs / 1_000_000n) }),
   }
+  if (!entersLinks && (await isLink(path).catch(() => true))) return { ...found, kind: 'other' }
   if (!status.isDirectory()) {
     return { ...found, kind: status.isFile() ? 'file' : 'other', size: Number(status.size) }
   }
-  if (!entersLinks && (await isLink(path).catch(() => true))) return { ...found, kind: 'other' }
   return { ...found, kind: 'folder', names: await readdir(path).catch(() => undefined) }
 }

@@ -21,7 +21,7 @@ export const isGone = ({ kind, isUnreadable }: FoundItem) => kind === 'none' && 
 /** Paths in one question, so that the shell has time for others. */
 const portion = 500
 
-/** What lies at these paths; links to folders count as other things. */
+/** What lies at these paths; links count as other things. */
 export async function scanPaths(paths: readonly string[]): Promise<FoundItem[]> {
   const items: FoundItem[] = []
   for (let start = 0; start < paths.length; start += portion) {

@@ -118,6 +118,8 @@ test('a chosen folder goes up whole, and what happens in it follows under its ow
   mkdirSync(join(folder, '没有文件'))
   symlinkSync(folder, join(folder, '图/上面'))
   symlinkSync(folder, join(folder, '图/再上面'))
+  write({ key: 'secret' }, `${folder}-elsewhere`)
+  symlinkSync(`${folder}-elsewhere/key`, join(folder, 'notes.txt'))
   await open()
   expect(await choose()).toBeUndefined()
   const first = { 'a.txt': 'a', 'b.txt': 'b', Makefile: 'm', '图/': '', '图/c.txt': 'c', '图/空.txt': '' }
@@ -127,6 +129,7 @@ test('a chosen folder goes up whole, and what happens in it follows under its ow
   // two at once, a new folder with files, a new name for a folder
   write({ 'a.txt': 'a2', 'b.txt': 'b2', '新/深/d.txt': 'd', README: 'e', 'old~': 'f' })
   renameSync(join(folder, '图'), join(folder, '照片'))
+  symlinkSync(`${folder}-elsewhere/key`, join(folder, 'new.txt'))
   const changed = { 'a.txt': 'a2', 'b.txt': 'b2', README: 'e', 'old~': 'f', Makefile: 'm' }
   await arrives({
     ...changed,
