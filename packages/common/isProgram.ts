@@ -1,13 +1,14 @@
 const programs = [
   // Windows
-  'exe com scr pif bat cmd ps1 msi msix appx application vb vbs vbe js jse wsf wsh hta cpl msc reg inf',
+  'exe com scr pif bat cmd ps1 msi msp msix appx application vb vbs vbe js jse wsf wsh hta cpl msc reg inf',
+  'chm diagcab xll',
   // links, which start what they lead to
   'lnk url desktop webloc inetloc fileloc',
   // macOS
   'app pkg mpkg command tool workflow scpt terminal',
   // Linux
   'appimage run sh deb rpm snap flatpakref',
-  'jar py pyw',
+  'jar jnlp py pyw',
 ].flatMap(line => line.split(' '))
 
 /** Systems leave out points and spaces at the end of a name. */
