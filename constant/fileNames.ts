@@ -41,6 +41,12 @@ export const nameToSave = (name: string): string =>
       .replace(/^\.{0,2}$/, '_'),
   )
 
+/**
+ * Where the bytes of a download come together, beside its place. The key is its own, a random id: another client of
+ * this computer may load to the same place, and what the user calls NAME.part is his.
+ */
+export const partPath = (path: string, key: string) => `${path}.${key.slice(0, 8)}.part`
+
 /** Hidden files, and those that office programs lay beside an open document. */
 export const isHiddenFile = (name: string) => name.startsWith('.') || name.startsWith('~$')
 

@@ -42,6 +42,8 @@ export interface DownloadOrder {
   url: string
   headers: Record<string, string>
   path: string
+  /** The key of its `partPath`, for whoever goes on with it later. Without one a failure leaves nothing. */
+  part?: string
   /** Goes on after the bytes that an earlier attempt left. */
   resume: boolean
   /** Of the file whose bytes those are: another one is fetched from its start. */

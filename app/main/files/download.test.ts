@@ -7,7 +7,9 @@ import { dirname, join } from 'node:path'
 import { Agent } from 'undici'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { DownloadOrder } from '#constant/channels/files'
+import { partPath } from '#constant/fileNames'
 import { download } from '#main/files/download'
+import { createLeftParts } from '#main/files/leftParts'
 
 const content = '0123456789'
 let answer: (request: IncomingMessage, response: ServerResponse) => void
@@ -15,6 +17,8 @@ const server = createServer((request, response) => answer(request, response))
 beforeAll(() => new Promise<void>(done => void server.listen(0, '127.0.0.1', done)))
 afterAll(() => new Promise(done => void server.close(done)))
 
+/** Names what its unfinished file is called. */
+const own = 'f1a7c0de'
 let path: string
 let ranges: (string | undefined)[]
 beforeEach(() => {
@@ -32,7 +36,7 @@ const onProgress = (loaded: number) => {
 const run = (given: Partial<DownloadOrder> = {}, stop = new AbortController()) => {
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/a`
   return download(
-    { id: '1', url, headers: {}, path, resume: false, keep: false, replaces: false, ...given },
+    { id: '1', url, headers: {}, path, part: own, resume: false, keep: false, replaces: false, ...given },
     { dispatcher: new Agent(), signal: stop.signal, onProgress },
   )
 }
@@ -54,12 +58,12 @@ const serve =
 it('goes on where a broken attempt ended, and puts the file in its place when it is whole', async () => {
   answer = serve(4)
   expect(await run({ resume: true })).toEqual({ state: 'broken' })
-  expect([existsSync(path), readFileSync(`${path}.part`, 'utf8')]).toEqual([false, '0123'])
+  expect([existsSync(path), readFileSync(partPath(path, own), 'utf8')]).toEqual([false, '0123'])
   answer = serve()
   breakLine = () => {}
   expect(await run({ resume: true })).toEqual({ state: 'done', path })
   expect([ranges, progress.at(-1)]).toEqual([['bytes=0-', 'bytes=4-'], 10])
-  expect([readFileSync(path, 'utf8'), existsSync(`${path}.part`)]).toEqual([content, false])
+  expect([readFileSync(path, 'utf8'), existsSync(partPath(path, own))]).toEqual([content, false])
 })
 
 it('does not mix two versions of a file', async () => {
@@ -72,7 +76,7 @@ it('does not mix two versions of a file', async () => {
   }
   await run()
   for (const version of ['"old"', '"new"']) {
-    writeFileSync(`${path}.part`, 'abcd')
+    writeFileSync(partPath(path, own), 'abcd')
     await run({ resume: true, version, replaces: true })
     versions.push(readFileSync(path, 'utf8'))
   }
@@ -83,7 +87,7 @@ it('writes the whole file anew when the service sends all of it, or the bytes ar
   answer = serve()
   await run()
   for (const resume of [true, false]) {
-    writeFileSync(`${path}.part`, 'old')
+    writeFileSync(partPath(path, own), 'old')
     answer = (_request, response) => response.end(content)
     expect(await run({ resume, replaces: true })).toEqual({ state: 'done', path })
     expect(readFileSync(path, 'utf8')).toBe(content)
@@ -91,10 +95,10 @@ it('writes the whole file anew when the service sends all of it, or the bytes ar
 })
 
 it('leaves what has taken the place meanwhile as it is, unless the user wants it replaced', async () => {
-  const own = join(dirname(path), 'a(1).txt')
+  const folder = join(dirname(path), 'a(1).txt')
   answer = (request, response) => {
     writeFileSync(path, 'mine')
-    mkdirSync(own, { recursive: true })
+    mkdirSync(folder, { recursive: true })
     serve()(request, response)
   }
   const beside = join(dirname(path), 'a(2).txt')
@@ -103,6 +107,43 @@ it('leaves what has taken the place meanwhile as it is, unless the user wants it
   expect(await run({ replaces: true })).toEqual({ state: 'done', path })
   expect(readFileSync(path, 'utf8')).toBe(content)
   expect(readdirSync(dirname(path))).toEqual(['a(1).txt', 'a(2).txt', 'a.txt'])
+})
+
+it('two clients load to one place at once, beside what the user calls so himself', async () => {
+  mkdirSync(dirname(path))
+  writeFileSync(`${path}.part`, 'mine')
+  const waiting: (() => void)[] = []
+  answer = (request, response) => {
+    const text = request.headers.of as string
+    response.writeHead(200, { 'Content-Length': text.length })
+    response.write(text.slice(0, 2))
+    waiting.push(() => response.end(text.slice(2)))
+    if (waiting.length === 2) waiting.forEach(end => end())
+  }
+  const texts = ['their contract', 'our contract']
+  const ended = await Promise.all(texts.map((of, index) => run({ part: `${index}`, headers: { of } })))
+  const places = ended.map(outcome => (outcome.state === 'done' ? outcome.path : ''))
+  expect(places.map(place => readFileSync(place, 'utf8'))).toEqual(texts)
+  expect(readdirSync(dirname(path))).toEqual(['a(1).txt', 'a.txt', 'a.txt.part'])
+  expect(readFileSync(`${path}.part`, 'utf8')).toBe('mine')
+})
+
+it('what a killed client has left of a download is gone with the next start, unless it goes on', async () => {
+  const notes = join(dirname(path), 'notes')
+  const [left, done, kept] = ['left', 'done', 'kept'].map(name => join(dirname(path), `${name}.part`)) as [
+    string,
+    string,
+    string,
+  ]
+  const first = createLeftParts(notes)
+  await first.note(left)
+  await first.note(done)
+  for (const part of [left, kept]) writeFileSync(part, '0123')
+  await first.ended(left)
+  await first.ended(done)
+  expect(readdirSync(notes)).toHaveLength(1)
+  await createLeftParts(notes).note(done)
+  expect([left, kept].map(part => existsSync(part))).toEqual([false, true])
 })
 
 it.each([
@@ -137,7 +178,7 @@ it('a stopped one leaves its bytes only when it has any and they are to stay', a
       response.write('01', () => setTimeout(() => stop.abort(), 50))
     }
     expect(await run({ keep }, stop)).toEqual({ state: 'stopped' })
-    expect(existsSync(`${path}.part`)).toBe(keep)
+    expect(existsSync(partPath(path, own))).toBe(keep)
   }
 })
 
@@ -148,9 +189,9 @@ it('says that the disk is full, and goes on once there is room', async () => {
   await handle.close()
   write.mockRejectedValueOnce(Object.assign(new Error('no space'), { code: 'ENOSPC' }))
   mkdirSync(dirname(path))
-  writeFileSync(`${path}.part`, '0123')
+  writeFileSync(partPath(path, own), '0123')
   expect(await run({ keep: true, resume: true })).toEqual({ state: 'diskFull' })
-  expect(readFileSync(`${path}.part`, 'utf8')).toBe('0123')
+  expect(readFileSync(partPath(path, own), 'utf8')).toBe('0123')
   expect(await run({ keep: true, resume: true })).toEqual({ state: 'done', path })
   expect(readFileSync(path, 'utf8')).toBe(content)
   write.mockRestore()

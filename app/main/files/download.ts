@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import type { Dispatcher } from 'undici'
 import type { DownloadOrder, DownloadOutcome } from '#constant/channels/files'
 import { errorText } from '#constant/errorText'
+import { partPath } from '#constant/fileNames'
 import { isOutOfRoom } from '#runtime/diskRoom'
 import { placeFile } from '#runtime/placeFile'
 
@@ -126,14 +127,16 @@ async function receive(
   }
 }
 
-/** One attempt to fetch a file. Its bytes wait in `PATH.part` until all of them are there. */
+export const partOf = ({ path, part, id }: DownloadOrder) => partPath(path, part ?? id)
+
+/** One attempt to fetch a file. Its bytes wait beside its place until all of them are there. */
 export async function download(order: DownloadOrder, tools: DownloadTools): Promise<DownloadOutcome> {
-  const partPath = `${order.path}.part`
+  const unfinished = partOf(order)
   const fault = await prepareFolder(dirname(order.path))
   if (fault) return fault
   let part: FileHandle
   try {
-    part = await open(partPath, 'a')
+    part = await open(unfinished, 'a')
   } catch (error) {
     return { state: isOutOfRoom(error) ? 'diskFull' : 'fileFailed' }
   }
@@ -149,12 +152,15 @@ export async function download(order: DownloadOrder, tools: DownloadTools): Prom
   }
   if (failure) {
     const isOver = failure.state === 'stopped' || failure.state === 'diskFull'
-    const isUseless = isEmpty || failure.state === 'range' || (isOver && !order.keep)
-    if (isUseless) await rm(partPath, { force: true })
+    const isUseless = isEmpty || !order.part || failure.state === 'range' || (isOver && !order.keep)
+    if (isUseless) await rm(unfinished, { force: true })
     return failure
   }
-  return placeFile(partPath, order.path, order).then(
+  return placeFile(unfinished, order.path, order).then(
     path => ({ state: 'done', path }),
-    () => ({ state: 'placeTaken' }),
+    async () => {
+      if (!order.part) await rm(unfinished, { force: true })
+      return { state: 'placeTaken' }
+    },
   )
 }

@@ -27,7 +27,6 @@ async function isThere(path: string) {
   return false
 }
 
-/** What has come of one that fails would lie among the user's files for good. */
 const fetchPackage = (url: string, path: string) =>
   new Promise<void>((success, error) => {
     downloadByUrl(url, {
@@ -37,7 +36,7 @@ const fetchPackage = (url: string, path: string) =>
         useUpdaterStore().setUpgradeProgress(100 * percent)
       },
       success: () => success(),
-      error: ({ e }) => void askShell('fs-rm', [`${path}.part`]).finally(() => error(e)),
+      error: ({ e }) => error(e),
     })
   })
 

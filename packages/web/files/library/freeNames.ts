@@ -1,5 +1,6 @@
 import { nameToSave, nextName } from '#constant/fileNames'
 import { askShell } from '#common/shell'
+import { TransferState } from '#common/transfer'
 import { currentTransfers } from '../transfer/transferHost'
 
 /** Gives each name of a folder a place of its own, also where only signs differ that a disk does not know. */
@@ -20,8 +21,11 @@ let last: Promise<unknown> = Promise.resolve()
 /** A place that neither the disk nor another download has. `releasePaths` when the list knows of it. */
 export function takeFreePath(path: string): Promise<string> {
   const found = last.then(async () => {
-    const listed = [...(currentTransfers()?.tree.downloadList ?? [])].map(task => task.path)
-    const free = await askShell('fs-unique-location', path, [...listed, ...promised])
+    // one that has failed may never come, and goes beside what has its place then
+    const awaited = [...(currentTransfers()?.tree.downloadList ?? [])].filter(
+      ({ state }) => state !== TransferState.EXCEPTION,
+    )
+    const free = await askShell('fs-unique-location', path, [...awaited.map(task => task.path), ...promised])
     promised.add(free)
     return free
   })

@@ -1,3 +1,5 @@
+import { partPath } from '#constant/fileNames'
+import { askShell } from '#common/shell'
 import { FileDownloader } from './fileDownloader'
 import { FileUploader } from './fileUploader'
 import { type TransferTools, pageTools } from './tools'
@@ -14,13 +16,16 @@ interface UrlTransfer<Data extends object> {
 /** Tells how one transfer goes. What is returned stops it. */
 function follow<Data extends object>(
   { data, progress, success, error }: UrlTransfer<Data>,
-  run: (signal: AbortSignal, onProgress: (loaded: number, total?: number) => void) => Promise<unknown>,
+  run: (
+    id: string,
+    options: { signal: AbortSignal; onProgress: (loaded: number, total?: number) => void },
+  ) => Promise<unknown>,
 ) {
   const stop = new AbortController()
   const known = { ...data, id: data.id ?? crypto.randomUUID() }
   const onProgress = (loadedSize: number, total = 0) =>
     progress?.({ ...known, loadedSize, percent: total && loadedSize / total })
-  run(stop.signal, onProgress).then(
+  run(known.id, { signal: stop.signal, onProgress }).then(
     res => !stop.signal.aborted && success?.({ ...known, res }),
     (e: Error) => !stop.signal.aborted && error?.({ ...known, e }),
   )
@@ -33,15 +38,21 @@ export const downloadByUrl = <Data extends { path: string }>(
   options: UrlTransfer<Data>,
   tools: TransferTools = pageTools,
 ) =>
-  follow(options, (signal, onProgress) =>
-    new FileDownloader(tools).downloadFile(url, {
-      data: options.data,
-      headers: options.headers,
-      replaces: true,
-      signal,
-      onProgress,
-    }),
-  )
+  follow(options, async (fileId, running) => {
+    const { path } = options.data
+    try {
+      return await new FileDownloader(tools).downloadFile(url, {
+        data: { fileId, path },
+        headers: options.headers,
+        replaces: true,
+        ...running,
+      })
+    } catch (error) {
+      // nobody goes on with what has come
+      await askShell('fs-rm', [partPath(path, fileId)]).catch(() => {})
+      throw error
+    }
+  })
 
 /** The same for whoever waits for the file. */
 export const fetchFile = ({
@@ -68,6 +79,6 @@ export const uploadByUrl = <Data extends object>(
   body: Blob | FormData,
   options: UrlTransfer<Data>,
 ) =>
-  follow(options, (signal, onProgress) =>
-    new FileUploader().uploadFile({ url, headers: options.headers }, body, { signal, onProgress }),
+  follow(options, (_id, running) =>
+    new FileUploader().uploadFile({ url, headers: options.headers }, body, running),
   )

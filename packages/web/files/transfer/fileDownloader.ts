@@ -9,6 +9,8 @@ const mostAttempts = 3
 const networkPause = 2000
 
 interface DownloadData {
+  /** The same for all attempts, also for those of a later start. */
+  fileId: string
   /** Where the file goes. */
   path: string
   bindInfo?: TransferBindInfo
@@ -64,7 +66,7 @@ export class FileDownloader {
   async downloadFile(url: string, options: DownloadOptions): Promise<string | undefined> {
     const { data, headers = {}, replaces = false, onProgress } = options
     const { signal = new AbortController().signal } = options
-    const { path, bindInfo } = data
+    const { fileId: part, path, bindInfo } = data
     const isOfLibrary = bindInfo?.sourceType === SourceType.LIBRARY
     const knowsRanges = isOfLibrary || url.includes('ombra-apcom-file')
     let hasPart = Boolean(data.transferred)
@@ -74,6 +76,7 @@ export class FileDownloader {
           url,
           headers,
           path,
+          part,
           resume: knowsRanges && hasPart,
           version: hasPart ? bindInfo?.partVersion : undefined,
           keep: isOfLibrary,

@@ -1,3 +1,4 @@
+import { partPath } from '#constant/fileNames'
 import { throttleCall } from '#common/calls'
 import { type Clock, systemClock } from '#common/clock'
 import { formatFileSize } from '#common/fileSize'
@@ -340,14 +341,11 @@ export class TransferList {
     await drop(gone)
   }
 
-  /** What downloads that will not go on have left beside their places, unless another one has the place now. */
+  /** What downloads that will not go on have left beside their places. */
   private dropParts(tasks: readonly LiveTransfer[]) {
-    const gone = new Set(tasks)
-    const others = [...this.tree.downloadList].filter(task => !gone.has(task))
-    const taken = new Set(others.map(({ path }) => path))
     const parts = tasks
-      .filter(task => isDownload(task) && !isFolder(task) && task.transferred && !taken.has(task.path))
-      .map(({ path }) => `${path}.part`)
+      .filter(task => isDownload(task) && !isFolder(task) && task.transferred)
+      .map(({ path, fileId }) => partPath(path, fileId))
     if (parts.length) askShell('fs-rm', parts).catch(() => {})
   }
 
