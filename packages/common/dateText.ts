@@ -1,4 +1,4 @@
-import { getLang } from './language'
+import { lang } from './language'
 
 /** Epoch milliseconds or seconds, also as text, or anything that a Date is made of. 0 stands for no time. */
 export type Time = number | string | Date | null | undefined
@@ -66,7 +66,7 @@ function compared(date: Date, now: Date) {
 const shortDate = (date: Date, separator: string, withYear: boolean) =>
   [...(withYear ? [date.getFullYear()] : []), date.getMonth() + 1, date.getDate()].join(separator)
 
-const weekDay = (date: Date) => getLang(weekDays[date.getDay()] ?? '')
+const weekDay = (date: Date) => lang(weekDays[date.getDay()] ?? '')
 
 /** Today the time, this year day and time, else the whole date. */
 export function formatDayTime(time: Time, now = new Date()): string {
@@ -101,7 +101,7 @@ export function formatBriefTime(
   const clock = formatTimestamp(date, 'HH:mm')
   if (isToday) return clock
   const isThisWeek = weekNumber(date, weekStartDay) === weekNumber(now, weekStartDay)
-  const day = isYesterday ? getLang('昨天') : isThisWeek ? weekDay(date) : ''
+  const day = isYesterday ? lang('昨天') : isThisWeek ? weekDay(date) : ''
   if (day) return brief ? day : `${day} ${clock}`
   if (!brief) return formatShortDateTime(date, now)
   return isThisYear ? shortDate(date, '-', false) : shortDate(date, '/', true)
@@ -117,7 +117,7 @@ export function formatChatTime(time: Time, dateOnly = false, now = new Date()): 
   if (!isThisYear) return shortDate(date, '-', true) + clock
   if (weekNumber(date) !== weekNumber(now)) return shortDate(date, '-', false) + clock
   if (isToday) return clock.trim()
-  return (isYesterday ? getLang('昨天') : weekDay(date)) + clock
+  return (isYesterday ? lang('昨天') : weekDay(date)) + clock
 }
 
 export function formatDateLabel(time: Time): string {

@@ -4,6 +4,5 @@ export { type LanguageTable, translate } from './translate'
 
 export const LanguageType = { TYPE_EN_US: 'en_US', TYPE_ZH_CN: 'zh_CN', TYPE_ZH_TW: 'zh_TW' } as const
 
-/** A text in the page's language; components call it `lang`. */
-export const getLang = vuexBridge.getLang
-export { getLang as lang }
+/** A text in the page's language. */
+export const lang = vuexBridge.getLang

@@ -5,8 +5,8 @@ import * as text from './text'
 const functions = { ...text }
 
 const cases: [keyof typeof text, unknown[], unknown][] = [
-  ['escapeHtml', ['&amp;lt; &LT&#39;&nbsp;&quot;'], '&lt; <\' "'],
-  ['escapeHtml', [7], 7],
+  ['decodeEntities', ['&amp;lt; &LT&#39;&nbsp;&quot;'], '&lt; <\' "'],
+  ['decodeEntities', [7], 7],
   ['htmlEscape', [`<a b="1">&'`], '&#60;a b=&#34;1&#34;&#62;&#38;&#39;'],
   [
     'highlightText',

@@ -12,10 +12,10 @@ const entities: Record<string, string> = {
 }
 
 /**
- * Decodes the entities of a text, in spite of its name; other values come back as they are. The result is
- * never shown as markup unless `xssFilter` has seen it.
+ * Turns the entities of a text back into signs; other values come back as they are. The result is never shown as
+ * markup unless `xssFilter` has seen it.
  */
-export function escapeHtml<Value>(text: Value): Value | string {
+export function decodeEntities<Value>(text: Value): Value | string {
   if (typeof text !== 'string') return text
   return text.replace(
     /&(lt|gt|nbsp|amp|quot|#60|#62|#38|#34|#39);?/gi,

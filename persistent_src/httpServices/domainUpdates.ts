@@ -3,7 +3,7 @@ import type { ApiDomains, AppDomains } from '#constant/records'
 import { appConfig, applyAppDomains } from '#common/appConfig'
 import { type Clock, systemClock } from '#common/clock'
 import { deploymentSettings } from '#common/deployment'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { askShell, tellWindows } from '#common/shell'
@@ -142,7 +142,7 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
       if (!path) return restoreAppDomains()
       const answer = await askAppDomains(path)
       if (answer === 'taken') return
-      currentHooks()?.toast(getLang('获取域名失败!'))
+      currentHooks()?.toast(lang('获取域名失败!'))
       await restoreAppDomains()
       if (answer === 'failed') void askOn(path)
     },

@@ -1,5 +1,5 @@
 import { errorText } from '#constant/errorText'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { type FailedRequest, ServiceError, isError } from './serviceError'
 import { type Answer, TransportFailure } from './transport'
@@ -27,10 +27,10 @@ const slowNetwork = 'timeout of 30000ms exceeded'
 /** A wait of any length that ran out reads the same. What has no text of its own is for the log alone. */
 function userText(key: string | number) {
   const known = httpStatusMessages[/^timeout of \d+ms exceeded$/.test(String(key)) ? slowNetwork : key]
-  return known && getLang(known)
+  return known && lang(known)
 }
 
-export const unknownFailure = () => getLang('操作失败，请稍后重试')
+export const unknownFailure = () => lang('操作失败，请稍后重试')
 
 /** The error object of a request that got no answer, or could not be sent. */
 export function noAnswer(cause: unknown, request: FailedRequest): ServiceError {

@@ -1,5 +1,5 @@
 import { deploymentSettings } from '#common/deployment'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from './call'
@@ -9,7 +9,7 @@ import { rsaEncrypt } from './rsa'
 import { ServiceError, isError } from './serviceError'
 import { signServiceUrl } from './signing'
 
-const notSealed = (message: string) => new ServiceError({ code: 'NOT_SEALED', message: getLang(message) })
+const notSealed = (message: string) => new ServiceError({ code: 'NOT_SEALED', message: lang(message) })
 
 /** A client that never reached its service has no keys yet; nothing leaves it unsealed. */
 function keyOf(name: 'identityPublicKey' | 'devicePublicKey') {
@@ -68,5 +68,5 @@ export const postWithToken = (path: string, accessToken: string | undefined, bod
 /** An accepted sign-in always says who signed in; what answers without a record is no such service. */
 export function checked<Reply>(reply: Reply | ServiceError) {
   if (isError(reply) || (typeof reply === 'object' && reply !== null)) return reply
-  return new ServiceError({ code: 'NO_DATA', message: getLang('服务返回的数据不完整') })
+  return new ServiceError({ code: 'NO_DATA', message: lang('服务返回的数据不完整') })
 }

@@ -1,5 +1,5 @@
 import { MeetingInviteType } from '#common/constants'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { call } from './call'
 import { getVltIdsByMemberIds } from './callbacks/memberIds'
 import { currentHooks } from './hooks'
@@ -105,7 +105,7 @@ export const meetingCenter = {
     const isOwn = inviteType === MeetingInviteType.START_MEETING || Boolean(personalMeeting)
     if (!isOwn || !meetingCode) return undefined
     const participants = await participantsOf(meeting)
-    if (!participants) return currentHooks()?.toast(getLang('获取LinkvaleID失败'))
+    if (!participants) return currentHooks()?.toast(lang('获取LinkvaleID失败'))
     return call.post(
       '/sorrel-ec-logger/meeting/video/afterCreate',
       { meetingCode, isPersonMeeting: Boolean(personalMeeting), ...participants },

@@ -1,5 +1,5 @@
 import { appConfig } from '#common/appConfig'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { type CallSettings, call } from './call'
 import { pageLanguage } from './loginFields'
 import type { ExtendErrorMsg } from './loginRecords'
@@ -29,16 +29,16 @@ export async function meetsPasswordRules(loginName: string, password: string, pa
 /** The service refuses a password that has become too weak. Here the user learns where to change it. */
 export function weakPasswordRefusal() {
   const extendErrorMsg: ExtendErrorMsg = {
-    title: getLang('登录失败'),
-    content: getLang('密码不符合强度,请重置密码'),
+    title: lang('登录失败'),
+    content: lang('密码不符合强度,请重置密码'),
     button: [
-      { isMain: true, name: getLang('修改密码'), type: 'link', url: resetPasswordPage() },
-      { isMain: false, name: getLang('取消') },
+      { isMain: true, name: lang('修改密码'), type: 'link', url: resetPasswordPage() },
+      { isMain: false, name: lang('取消') },
     ],
   }
   return new ServiceError({
     code: -1,
-    message: getLang('密码不符合强度,请重置密码'),
+    message: lang('密码不符合强度,请重置密码'),
     response: { data: { extendErrorMsg } },
   })
 }

@@ -1,4 +1,4 @@
-import type { Group, Message, Push, Robot } from '../records'
+import type { Message, Push, Robot } from '../records'
 
 /** A part of a conversation by the versions of its messages. */
 export interface MessageRange {
@@ -26,7 +26,6 @@ export interface ChatEvents {
   messageContentDownloaded: [change: { data: unknown; changedMsg: Message }]
   onReceiveLiveCardMessage: [message: Message]
   onReceiveLiveCardMessageChange: [cardId: string]
-  onGroupBannedChanged: [group: Group]
   jump: [
     callback: (() => void) | undefined,
     autoRead: boolean,

@@ -1,5 +1,5 @@
 import { EVERYBODY } from '#common/ids'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
 import { type AnyMessage, type Digest, KWIMCache } from '#im/cache'
 import { langFilter } from '#web/base'
@@ -17,8 +17,8 @@ export function mentionsUser(item: AnyMessage) {
 export function noticeTitle({ id, type, from }: Digest) {
   const members = from && 'memberName' in from ? from.memberName : ''
   const name = from && from.name !== id ? from.name || members : ''
-  if (!name) return getLang('新消息提醒')
-  return type === 'chat' || type === 'groupchat' ? name : getLang(name)
+  if (!name) return lang('新消息提醒')
+  return type === 'chat' || type === 'groupchat' ? name : lang(name)
 }
 
 /** The preview of the conversation's row, in groups with the one who wrote. */
@@ -30,7 +30,7 @@ function details({ type, digest }: Digest, item: AnyMessage) {
 
 function preview(entry: Digest, item: AnyMessage, isUrgent: boolean) {
   const text = details(entry, item)
-  return isUrgent ? `[${getLang('加急')}] ${text}` : text
+  return isUrgent ? `[${lang('加急')}] ${text}` : text
 }
 
 /** Texts that come in several languages count more than the preview. */
@@ -39,7 +39,7 @@ export function noticeText(
   item: AnyMessage,
   { isShowMsgDetails = false, isUrgent = false }: { isShowMsgDetails?: boolean; isUrgent?: boolean },
 ) {
-  const text = isShowMsgDetails ? preview(entry, item, isUrgent) : getLang('您有一条新消息')
+  const text = isShowMsgDetails ? preview(entry, item, isUrgent) : lang('您有一条新消息')
   const own = item.i18n?.data?.[vuexBridge.getLanguage().alias ?? '']
   const texts =
     item.type === 'todo'

@@ -1,7 +1,7 @@
 import { DigestFilter } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { textOf } from '#common/json'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { type AnyMessage, type Digest, KWIMCache } from '#im/cache'
@@ -103,7 +103,7 @@ export function createNotices(
     const { newMsgReminder, isActivePromptTone } = settings()
     if (!newMsgReminder) return
     growl({
-      title: getLang('好友申请'),
+      title: lang('好友申请'),
       // not everybody writes a greeting, and a notice without a text is none
       message: roster.rosterRemark || roster.name,
       icon: roster.getPhotoUrl(),

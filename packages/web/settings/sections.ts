@@ -2,7 +2,7 @@ import { envFlags } from '#common/appConfig'
 import { lang } from '#common/language'
 import { productConstants } from '#common/product'
 import type { Component } from 'vue'
-import { useTenantStore, useUserStore } from '#web/base'
+import { useTenantStore, useUpdaterStore, useUserStore } from '#web/base'
 import AboutSection from './sections/AboutSection.vue'
 import BasicSection from './sections/BasicSection.vue'
 import DigestSection from './sections/DigestSection.vue'
@@ -14,6 +14,8 @@ interface Section {
   name: () => string
   content: Component
   isHidden?: () => boolean
+  /** Whether something new waits there. */
+  hasNews?: () => boolean
 }
 
 /** By their places others open the settings at one of them, so hidden ones keep theirs. */
@@ -31,10 +33,14 @@ const sections: Section[] = [
   },
   { name: () => lang('快捷键'), content: ShortcutSection },
   { name: () => lang('存储设置'), content: StorageSection },
-  { name: () => lang('关于<%=name%>', { name: lang(productConstants.appName) }), content: AboutSection },
+  {
+    name: () => lang('关于<%=name%>', { name: lang(productConstants.appName) }),
+    content: AboutSection,
+    hasNews: () => useUpdaterStore().hasNewVersion,
+  },
 ]
 
 export const shownSections = () =>
-  sections.flatMap(({ name, content, isHidden }, index) =>
-    isHidden?.() ? [] : [{ index, name: name(), content }],
+  sections.flatMap(({ name, content, isHidden, hasNews }, index) =>
+    isHidden?.() ? [] : [{ index, name: name(), content, hasNews: Boolean(hasNews?.()) }],
   )

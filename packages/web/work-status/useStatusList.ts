@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { newestRequest } from '#common/newestRequest'
-import { escapeHtml } from '#common/text'
+import { decodeEntities } from '#common/text'
 import { isError, serviceApi } from '#http'
 import { insist } from '#http/insist'
 import type { OwnnessInfo } from '#http/workStatus'
@@ -9,8 +9,8 @@ import { stateless, statusToChoose } from './statusCards'
 /** The service keeps some signs as character references. */
 const readable = (status: OwnnessInfo): OwnnessInfo => ({
   ...status,
-  description: escapeHtml(status.description),
-  autoReplies: status.autoReplies?.map(reply => ({ ...reply, message: escapeHtml(reply.message) })),
+  description: decodeEntities(status.description),
+  autoReplies: status.autoReplies?.map(reply => ({ ...reply, message: decodeEntities(reply.message) })),
 })
 
 /** The statuses that the member can choose from, and the one that is marked. */

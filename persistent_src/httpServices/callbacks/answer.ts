@@ -1,4 +1,4 @@
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { httpStatusMessages } from '../failure'
 import { ServiceError, isError } from '../serviceError'
@@ -24,7 +24,7 @@ function read<Data, Result>(data: Data, resultOf: (data: Data) => Result) {
     return resultOf(data)
   } catch (error) {
     logger.error({ message: '接口返回数据异常', extra: { error } })
-    return new ServiceError({ code: 'ERR_REPLY', message: getLang(httpStatusMessages[500]!) })
+    return new ServiceError({ code: 'ERR_REPLY', message: lang(httpStatusMessages[500]!) })
   }
 }
 

@@ -1,6 +1,6 @@
-import { escapeHtml } from '#common/text'
+import { decodeEntities } from '#common/text'
 import type { WorkStatus } from '../types'
 
 /** The service keeps some signs as character references. */
 export const readWorkStatus = (status: WorkStatus): WorkStatus =>
-  status.description ? { ...status, description: escapeHtml(status.description) } : status
+  status.description ? { ...status, description: decodeEntities(status.description) } : status

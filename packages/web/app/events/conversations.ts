@@ -86,7 +86,6 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     onKickedOutGroupOther(group) {
       if (group) $eventbus.$emit('onGroupRealMemberChange', [group.id])
     },
-    onGroupBannedChanged: group => $eventbus.$emit('onGroupBannedChanged', group),
     onKickedOutByGroup(group) {
       if (group && !group.isLeaving && openConversation()?.id === group.id) {
         Toast(lang('您已不在群聊“<%=name%>”中', { name: group.name || group.memberName }))

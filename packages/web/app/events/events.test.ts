@@ -124,7 +124,6 @@ it('keeps the draft for a group that is muted', async () => {
   eventHandlers.onGroupUpdate({ id: 'g1', creater: '1002', type: 'modify', banned: true })
   await world.pass()
   expect(useMainStore().getDrafts).toEqual(drafts)
-  expect(world.heard()).toContainEqual(['onGroupBannedChanged', expect.objectContaining({ id: 'g1' })])
 })
 
 const zone = (businessId: string) => ({ businessType: 'schedule', businessId, title: {} })

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
@@ -28,12 +28,12 @@ export function useBannerForm({ adsId = '', adsFilePath = '', adsUrl = '', banne
 
   async function upload(file: File) {
     const refusal = refusalOf(file)
-    if (refusal) return void Toast(getLang(refusal))
+    if (refusal) return void Toast(lang(refusal))
     uploadAdsing.value = true
     try {
       const picture = await redrawn(file)
       if (!picture) {
-        return void Toast(getLang('上传图片不符合 808*144 px的图片尺寸要求，请重新上传'))
+        return void Toast(lang('上传图片不符合 808*144 px的图片尺寸要求，请重新上传'))
       }
       await picUpload({
         file: picture,
@@ -46,7 +46,7 @@ export function useBannerForm({ adsId = '', adsFilePath = '', adsUrl = '', banne
       })
     } catch (error) {
       logger.warn({ message: '广告图读取失败', extra: { error } })
-      Toast(getLang('图片无法读取，请重新选择'))
+      Toast(lang('图片无法读取，请重新选择'))
     } finally {
       uploadAdsing.value = false
     }
@@ -84,7 +84,7 @@ export function useBannerForm({ adsId = '', adsFilePath = '', adsUrl = '', banne
     if (uploadAdsing.value) return false
     isRequired.value = true
     if (!adsId && bannerlist.length >= mostBanners) {
-      Toast(getLang('最多只能添加<%=num%>张广告图，已达上限！', { num: mostBanners }))
+      Toast(lang('最多只能添加<%=num%>张广告图，已达上限！', { num: mostBanners }))
       return false
     }
     if (fault.value) return false

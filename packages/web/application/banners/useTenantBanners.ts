@@ -1,6 +1,6 @@
 import { onBeforeUnmount, ref, shallowRef } from 'vue'
 import { $eventbus } from '#common/eventbus'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
@@ -38,7 +38,7 @@ export function useTenantBanners(placeholder: string) {
       const isLeft = state.value === 'failed' || banners.value.some(banner => banner.id === id)
       if (isError(reply) && isLeft) Toast({ message: reply.response.message, type: 'fail', position: 'top' })
     }
-    confirm({ message: getLang('是否删除该广告图？'), success: () => void send() })
+    confirm({ message: lang('是否删除该广告图？'), success: () => void send() })
   }
 
   onBeforeUnmount(loading.drop)

@@ -3,7 +3,7 @@ import type { AppEditorOptions } from '#common/actions/application'
 import { AppEditorScene } from '#common/constants'
 import { copyOf } from '#common/json'
 import { $eventbus } from '#common/eventbus'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { storage, storageKeyStarts } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
@@ -90,11 +90,11 @@ export function useEditor({ sceneType, commonAppArr, tabsArr }: AppEditorOptions
       const reply = await scene.save(order)
       if (!isError(reply)) {
         scene.saved()
-        Toast({ message: getLang('保存成功'), type: 'success', position: 'top' })
+        Toast({ message: lang('保存成功'), type: 'success', position: 'top' })
         return close()
       }
       const isNavigation = sceneType === AppEditorScene.NAV_EDIT
-      const message = isNavigation ? reply.response.message : getLang('保存失败，请稍后重试！')
+      const message = isNavigation ? reply.response.message : lang('保存失败，请稍后重试！')
       Toast({ message, type: isNavigation ? 'fail' : 'warn', position: 'top' })
     })
 
@@ -114,7 +114,7 @@ export function useEditor({ sceneType, commonAppArr, tabsArr }: AppEditorOptions
     const key = `${storageKeyStarts.noMoreTip}${vuexBridge.getLogonUser()?.member_id}`
     if (isChanged() && !storage.get(key)) {
       return void confirm({
-        message: getLang(
+        message: lang(
           '检测到当前配置已发生变更，退出当前操作，将不会保存现有配置。后续若需要添加相关应用请手动添加',
         ),
         isShowNoMoreTip: true,
@@ -126,9 +126,9 @@ export function useEditor({ sceneType, commonAppArr, tabsArr }: AppEditorOptions
     }
     if (isChanged() || !apps.value.some(isNew)) return void discard()
     confirm({
-      message: getLang('检测到您所在租户的常用应用中有新增应用，请确认是否将新增应用保存到常用应用配置中'),
-      btnOkText: getLang('保存'),
-      btnCancelText: getLang('不保存'),
+      message: lang('检测到您所在租户的常用应用中有新增应用，请确认是否将新增应用保存到常用应用配置中'),
+      btnOkText: lang('保存'),
+      btnCancelText: lang('不保存'),
       success: () => void save(),
       // by its button alone: who closes the question goes on here
       error: cause => cause === 3 && void discard(),

@@ -1,6 +1,6 @@
 import { onBeforeUnmount, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { untilAnswered } from '#common/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
@@ -11,7 +11,7 @@ import { useBanners } from './useBanners'
 
 const tell = (isDone: boolean) =>
   void Toast({
-    message: getLang(isDone ? '刷新成功！' : '刷新失败，请稍后重试'),
+    message: lang(isDone ? '刷新成功！' : '刷新失败，请稍后重试'),
     type: isDone ? 'success' : 'fail',
     position: 'top',
   })

@@ -2,7 +2,7 @@ import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
 import { AppEditorScene, appLimits } from '#common/constants'
 import { type Clock, systemClock } from '#common/clock'
 import { $eventbus } from '#common/eventbus'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { reportUsage } from '#common/shell'
 import { Toast, oneAtATime, useTenantStore } from '#web/base'
@@ -83,7 +83,7 @@ export function usePicker(props: PickerProps, clock: Clock = systemClock) {
     }
     const num = appLimits.navigationApps
     if (isNavigation && list.length >= num) {
-      const message = getLang('您添加至导航栏的应用个数已达到上限<%=num%>个', { num })
+      const message = lang('您添加至导航栏的应用个数已达到上限<%=num%>个', { num })
       return void Toast({ message, type: 'warn', position: 'top' })
     }
     const { isRemoveStatus: _, ...app } = row
@@ -100,7 +100,7 @@ export function usePicker(props: PickerProps, clock: Clock = systemClock) {
     if (!failure) updateLocalApp({ serviceCode, isCommon: isRemoveStatus ? 1 : 0, name })
     $eventbus.$emit('refreshCommonAppData')
     if (failure) return tell(failure.response.message, 'fail')
-    tell(getLang(isRemoveStatus ? '添加成功' : '移除成功'), 'success')
+    tell(lang(isRemoveStatus ? '添加成功' : '移除成功'), 'success')
     reportUsage({ dtxt: `common_app_${type}` })
   }
 

@@ -1,5 +1,5 @@
 import { type Time, formatBriefTime } from '#common/dateText'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { EXPRESSION_IMAGES } from './expressions'
 import { messageTextToHtml } from './messageTextToHtml'
 
@@ -7,8 +7,8 @@ const codes = /\[([^[\]]+)\]/g
 
 /** Some names stand with their brackets in the dictionary, others alone. */
 function inLanguage(code: string, name: string) {
-  const translated = getLang(code)
-  return translated === code ? `[${getLang(name)}]` : translated
+  const translated = lang(code)
+  return translated === code ? `[${lang(name)}]` : translated
 }
 
 /** Names what stands in brackets, as codes of expressions do, in the user's language. */

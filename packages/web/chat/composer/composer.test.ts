@@ -283,7 +283,6 @@ test('a relay is offered for what looks like a list of people', async () => {
 test('a group that is muted while it is open takes no text until that ends, and keeps what was written', async () => {
   async function mute(banned: boolean) {
     composer.cache.getGroupManager().updateCache({ id: 'g1', banned, strong: true })
-    $eventbus.$emit('onGroupBannedChanged', composer.group)
     await composer.pass(20)
     await flushPromises()
     return [composer.view.text().includes('禁言中'), composer.root.attributes('contenteditable'), text()]

@@ -1,6 +1,6 @@
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { escapeHtml } from '#common/text'
+import { decodeEntities } from '#common/text'
 import type { Peer } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -16,7 +16,7 @@ function nameOf(entity: Peer): string {
   return entity.getJointName() || lang('群聊')
 }
 
-export const titleOf = (entity?: Peer): string => (entity ? String(escapeHtml(nameOf(entity))) : '')
+export const titleOf = (entity?: Peer): string => (entity ? String(decodeEntities(nameOf(entity))) : '')
 
 /** In some groups a person answers the customers when they ask for one: "wait", "start" or "end". */
 export const customerStateOf = (entity?: Peer): string | undefined =>

@@ -1,7 +1,7 @@
 import { isRobot } from '#common/ids'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
-import { escapeHtml, htmlEscape } from '#common/text'
+import { decodeEntities, htmlEscape } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { type Digest, KWIMCache, extendTypeOf, getMessageSummary, isFailed, onlySomeToRead } from '#im/cache'
 import { IMDigest } from '#im/cache/digests/digest'
@@ -16,7 +16,7 @@ export function groupName(entry: Digest): string {
   const from = follow(entry.from)
   const name = (entry instanceof IMFoldDigest && entry.name) || from?.name
   const shown = name || (from instanceof IMGroup ? from.getJointName() : '')
-  return escapeHtml(shownName(entry.id, shown))
+  return decodeEntities(shownName(entry.id, shown))
 }
 
 /** The line of a row: a red tag in brackets, then markup. */

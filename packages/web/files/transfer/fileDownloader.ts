@@ -1,5 +1,5 @@
 import type { DownloadOutcome } from '#constant/channels/files'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { SourceType, type TransferBindInfo } from '#common/transfer'
 import { httpStatusMessages } from '#http/failure'
@@ -35,24 +35,24 @@ const statusText = (status: number) =>
 function failureText(outcome: DownloadOutcome, path: string): string {
   switch (outcome.state) {
     case 'folderDenied':
-      return getLang('无法访问父文件夹，请检查权限设置')
+      return lang('无法访问父文件夹，请检查权限设置')
     case 'folderFailed':
-      return getLang('创建文件夹失败，请检查设置里的文件下载位置是否正确')
+      return lang('创建文件夹失败，请检查设置里的文件下载位置是否正确')
     case 'fileFailed':
-      return getLang('下载文件失败，请检查') + folderOf(path) + getLang('权限')
+      return lang('下载文件失败，请检查') + folderOf(path) + lang('权限')
     case 'placeTaken':
-      return getLang('下载失败,请检查') + path + getLang('是否正在被占用')
+      return lang('下载失败,请检查') + path + lang('是否正在被占用')
     case 'diskFull':
-      return getLang('磁盘空间不足，请清理后重试')
+      return lang('磁盘空间不足，请清理后重试')
     case 'partGone':
-      return getLang('临时文件被删除')
+      return lang('临时文件被删除')
     case 'status':
-      return getLang(statusText(outcome.status))
+      return lang(statusText(outcome.status))
     case 'refused':
     case 'failed':
-      return getLang(outcome.message)
+      return lang(outcome.message)
     default:
-      return getLang('网络异常,请稍后重试')
+      return lang('网络异常,请稍后重试')
   }
 }
 

@@ -1,7 +1,7 @@
 import { envFlags } from '#common/appConfig'
 import { type Fields, fieldsOf, readFields, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
-import { escapeHtml } from '#common/text'
+import { decodeEntities } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import type { IMMessage } from '#im/cache/messages/message'
 import { extendType } from '#im/client'
@@ -112,7 +112,7 @@ export function readBusinessCard({ data, i18n }: IMMessage): BusinessCard {
       : lang(texts?.title || textOf(fields.title)),
     content: author
       ? `${lang('创建人')}${lang('：').trim()} ${author}`
-      : String(escapeHtml(lang(texts?.content || textOf(fields.content)))),
+      : String(decodeEntities(lang(texts?.content || textOf(fields.content)))),
     isMeeting,
     isSchedule,
     rows: rowsOf(labelled ?? groups),

@@ -1,6 +1,6 @@
 import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
 import { askShell } from '#common/shell'
-import { escapeHtml } from '#common/text'
+import { decodeEntities } from '#common/text'
 import type { IMMessage } from '#im/cache/messages/message'
 import {
   MESSAGE_CONTENT_TYPE,
@@ -45,14 +45,14 @@ async function markdownReader() {
 async function wholeText(message: IMMessage): Promise<string> {
   const { data } = message
   if (data.contentType === MESSAGE_CONTENT_TYPE.AUDO) {
-    return String(escapeHtml(textOf(fieldsOf(data.content).text)))
+    return String(decodeEntities(textOf(fieldsOf(data.content).text)))
   }
   const card = cardOf(data.extend)
   const read = card?.contentZone?.some(isMarkdown) ? await markdownReader() : undefined
   const text = getMessagePlainText(data, 'copy', read)
   const whole = text || String(data.content ?? '')
   // Cards are written as markup. In what people write, an "&lt;" is meant as it stands.
-  return card && !read ? escapeHtml(whole) : whole
+  return card && !read ? decodeEntities(whole) : whole
 }
 
 /** Expressions are text, and the icons of a card only adorn it. */

@@ -2,7 +2,7 @@ import { appConfig } from '#common/appConfig'
 import { type Fields, numberIn, own, readFields, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { escapeHtml } from '#common/text'
+import { decodeEntities } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { tenantDataCenterUrl } from '#http'
 import { isWebAddress } from '#http/address'
@@ -75,7 +75,7 @@ export function readLiveCard({
     state: state || lang(own(states, stateDefault) ?? ''),
     colourKey: isApproval ? keyOfState : 'notify',
     title: textOf(title),
-    content: String(escapeHtml(textOf(content))),
+    content: String(decodeEntities(textOf(content))),
     buttons: buttonsOf(buttons),
     opens: Boolean(webUrl),
   }

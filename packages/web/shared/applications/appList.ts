@@ -1,7 +1,7 @@
 import { envFlags } from '#common/appConfig'
 import { ServiceCode, appLimits } from '#common/constants'
 import { fromJson, isRecord } from '#common/json'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { htmlEscape } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { AppCache, type AppRecord, type ListedApp, type ListedCategory } from './appCache'
@@ -67,7 +67,7 @@ export function highlightAppName(name = '', keyword = ''): string {
   return htmlEscape(name.slice(0, at)) + mark + htmlEscape(name.slice(end))
 }
 
-const namesOfAll = () => [getLang('全部应用'), '全部', 'All Apps']
+const namesOfAll = () => [lang('全部应用'), '全部', 'All Apps']
 
 /** Every application once, where it is first listed; the one that casts the screen comes before all others. */
 export function allOf(categories: ListedCategory[]): ListedApp[] {
@@ -88,5 +88,5 @@ export function withAllCategory(categories: ListedCategory[]): ListedCategory[] 
   const [first] = categories
   if (first && namesOfAll().includes(first.name)) return categories
   const sub = filterUnsupportedApps(allOf(categories))
-  return [{ id: '', name: getLang('全部应用'), code: '', type: '', sub }, ...categories]
+  return [{ id: '', name: lang('全部应用'), code: '', type: '', sub }, ...categories]
 }

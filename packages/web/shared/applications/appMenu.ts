@@ -1,6 +1,6 @@
 import { AppEditorScene, appLimits } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { reportUsage } from '#common/shell'
 import { recordPersonalUse } from '#http/callbacks/applications'
@@ -33,7 +33,7 @@ export function buildAppMenu(isCommon: boolean, serviceCode: string): AppMenuEnt
     inNavigation ? 'removeNav' : 'addNavigation',
     isCommon ? 'removeCommon' : 'addCommon',
   ]
-  return codes.map(code => ({ code, name: getLang(entries[code][0]), icon: entries[code][1] }))
+  return codes.map(code => ({ code, name: lang(entries[code][0]), icon: entries[code][1] }))
 }
 
 const tell = (message: string, type: 'success' | 'warn' | 'fail') =>
@@ -51,7 +51,7 @@ async function changeCommon(item: Application, type: ListChange) {
   const failure = await changeCommonApps(serviceCode, type)
   if (failure) return tell(failure.response.message, 'fail')
   $eventbus.$emit('refreshCommonAppData')
-  tell(getLang(type === 'add' ? '添加成功' : '移除成功'), 'success')
+  tell(lang(type === 'add' ? '添加成功' : '移除成功'), 'success')
   reportUsage({ dtxt: `appCenter_${type}Common` })
   updateLocalApp({ serviceCode, isCommon: type === 'add' ? 1 : 0, name: item.name })
 }
@@ -60,16 +60,16 @@ function tellLimit() {
   const num = appLimits.navigationApps
   const edit = () =>
     pageActions.openApplicationEditor({
-      title: getLang('编辑导航栏'),
+      title: lang('编辑导航栏'),
       commonAppArr: useTenantStore().navMenu.personalMenuList,
       sceneType: AppEditorScene.NAV_EDIT,
     })
   Toast({
-    message: getLang('您添加至导航栏的应用个数已达到上限<%=num%>个', { num }),
+    message: lang('您添加至导航栏的应用个数已达到上限<%=num%>个', { num }),
     type: 'warn',
     position: 'top',
     isGoCheck: true,
-    meta: { title: getLang('前往编辑导航栏') },
+    meta: { title: lang('前往编辑导航栏') },
     onGoCheck: () => void edit().catch(() => {}),
   })
 }
@@ -79,13 +79,13 @@ async function changeNavigation(item: Application, type: ListChange) {
   const { tenantMenuList, personalMenuList } = tenant.navMenu
   if (type === 'add') {
     if (isIn([...tenantMenuList, ...personalMenuList], item.id || keyOf(item)))
-      return tell(getLang('该应用已被添加至导航栏'), 'warn')
+      return tell(lang('该应用已被添加至导航栏'), 'warn')
     if (personalMenuList.length >= appLimits.navigationApps) return tellLimit()
   }
   const failure = await changeNavigationApps(keyOf(item), type)
   if (failure) return tell(failure.response.message, 'fail')
   void tenant.redirectNavRoute()
-  tell(getLang(type === 'add' ? '添加成功' : '移除成功'), 'success')
+  tell(lang(type === 'add' ? '添加成功' : '移除成功'), 'success')
   reportUsage({ dtxt: `appCenter_${type}Navigation` })
 }
 

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { type Clock, systemClock } from '#common/clock'
 import { appConfig, envFlags } from '#common/appConfig'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
@@ -51,7 +51,7 @@ async function fetchInstaller() {
       onProgress: percent => void (downloaded.value = percent),
     })
   } catch {
-    Toast(getLang('下载vexlo失败，请重试'))
+    Toast(lang('下载vexlo失败，请重试'))
     return undefined
   } finally {
     isDownloading.value = false
@@ -102,7 +102,7 @@ export function createLauncher(clock: Clock = systemClock) {
     async open() {
       cancel()
       attempts = 0
-      if (!token()) return void Toast(getLang('该应用暂时不支持RQ账号使用'))
+      if (!token()) return void Toast(lang('该应用暂时不支持RQ账号使用'))
       const isThere = !envFlags.windows || (await isInstalled())
       if (isThere && (await launch())) return
       await install().catch((error: unknown) => logger.error({ message: 'vexlo异常', extra: { err: error } }))

@@ -1,5 +1,5 @@
 import { AppEditorScene } from '#common/constants'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { saveUserSettings } from '#common/storedSettings'
 import { isError, serviceApi } from '#http'
@@ -14,7 +14,7 @@ export const stretchBar = () => saveUserSettings({ isLeftNavExpanded: !isBarWide
 export function editNavigation() {
   pageActions
     .openApplicationEditor({
-      title: getLang('编辑导航栏'),
+      title: lang('编辑导航栏'),
       commonAppArr: useTenantStore().navMenu.personalMenuList,
       sceneType: AppEditorScene.NAV_EDIT,
     })
@@ -26,7 +26,7 @@ export function editNavigation() {
 async function removeEntry(serviceCode: string) {
   if (isError(await serviceApi.navigation.deleteAppNavigation(serviceCode))) return false
   void useTenantStore().redirectNavRoute()
-  Toast({ message: getLang('移除成功'), type: 'success', position: 'top' })
+  Toast({ message: lang('移除成功'), type: 'success', position: 'top' })
   return true
 }
 
@@ -52,18 +52,18 @@ export function showBarMenu(
   }
   const isWide = isBarWide()
   const menuTemplate: MenuItem[] = [
-    { label: getLang('编辑导航栏'), icon: 'icon-nav-edit', click: andClose(editNavigation) },
+    { label: lang('编辑导航栏'), icon: 'icon-nav-edit', click: andClose(editNavigation) },
     isWide
-      ? { label: getLang('收起导航栏'), icon: 'icon-to-left', click: andClose(stretchBar) }
-      : { label: getLang('展开导航栏'), icon: 'icon-to-right', click: andClose(stretchBar) },
+      ? { label: lang('收起导航栏'), icon: 'icon-to-left', click: andClose(stretchBar) }
+      : { label: lang('展开导航栏'), icon: 'icon-to-right', click: andClose(stretchBar) },
   ]
   if (useUserStore().userSetting.isDisplayRecentUse === false) {
     const click = () => saveUserSettings({ isDisplayRecentUse: true })
-    menuTemplate.push({ label: getLang('开启最近使用'), icon: 'icon-talk_later_normal', click })
+    menuTemplate.push({ label: lang('开启最近使用'), icon: 'icon-talk_later_normal', click })
   }
   if (own) {
     const click = () => void remove(own.serviceCode)
-    menuTemplate.unshift({ label: getLang('从导航栏移除'), icon: 'icon-nav-remove', click })
+    menuTemplate.unshift({ label: lang('从导航栏移除'), icon: 'icon-nav-remove', click })
   }
   showContextMenu({ pageX: pageX + 15, pageY }, { menuTemplate })
 }

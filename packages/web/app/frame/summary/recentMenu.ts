@@ -1,4 +1,4 @@
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { saveUserSettings } from '#common/storedSettings'
 import { confirm, showContextMenu, useRecentUseStore, useUserStore } from '#web/base'
 import { clearTenantRecentUse } from '#web/shared/recentUse'
@@ -21,12 +21,12 @@ export function showRecentMenu({ currentTarget }: MouseEvent) {
   const ask = (message: string, success: () => void) => () => void confirm({ message, success })
   const menuTemplate = [
     {
-      label: getLang('清空最近使用数据'),
-      click: ask(getLang('确定要清空最近使用数据吗？'), () => void clear()),
+      label: lang('清空最近使用数据'),
+      click: ask(lang('确定要清空最近使用数据吗？'), () => void clear()),
     },
     {
-      label: getLang('关闭最近使用'),
-      click: ask(getLang('确定要关闭最近使用功能吗？您可在设置中重新开启。'), turnOff),
+      label: lang('关闭最近使用'),
+      click: ask(lang('确定要关闭最近使用功能吗？您可在设置中重新开启。'), turnOff),
     },
   ]
   // the menu keeps 10 px away from a pointer

@@ -1,5 +1,5 @@
 import { lang } from '#common/language'
-import { escapeHtml } from '#common/text'
+import { decodeEntities } from '#common/text'
 import type { RecentUseItem } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import { getRecentChats, saveRecentUseItem } from '#web/shared/recentUse'
@@ -39,4 +39,4 @@ export async function loadRecentChats(): Promise<RecentChat[]> {
     }))
 }
 
-export const chatName = ({ name = '' }: RecentChat) => escapeHtml(lang(name))
+export const chatName = ({ name = '' }: RecentChat) => decodeEntities(lang(name))

@@ -1,5 +1,5 @@
 import { formatTimestamp } from '#common/dateText'
-import { getLang } from '#common/language'
+import { lang } from '#common/language'
 import { productConstants } from '#common/product'
 import type { VersionIntroduction } from '#http/pile'
 
@@ -19,7 +19,7 @@ export function groupByYear(introductions: VersionIntroduction[]): VersionYear[]
   for (const { vercode, created, zhDesc, twDesc, enDesc } of introductions) {
     const time = created ? formatTimestamp(created, 'yyyy-MM-dd') : ''
     if (!time) continue
-    const title = `${getLang(productConstants.appName)} v${vercode} ${getLang('主要更新')}`
+    const title = `${lang(productConstants.appName)} v${vercode} ${lang('主要更新')}`
     const year = time.slice(0, 4)
     years.set(year, [...(years.get(year) ?? []), { title, time, zhDesc, twDesc, enDesc }])
   }

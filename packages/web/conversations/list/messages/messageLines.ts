@@ -1,7 +1,7 @@
 import { EVERYBODY } from '#common/ids'
 import { textOf } from '#common/json'
 import { lang } from '#common/language'
-import { escapeHtml, highlightText, htmlEscape } from '#common/text'
+import { decodeEntities, highlightText, htmlEscape } from '#common/text'
 import { KWIMCache, type Peer, extendTypeOf, getMessageSummary } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { CHAT_TYPE, extendKindOf } from '#im/client'
@@ -17,7 +17,7 @@ export const isInGroup = ({ type }: IMMessage): boolean => type === CHAT_TYPE.GR
 
 export function peerName(peer?: Peer): string {
   const { name, spellName } = (follow(peer) ?? {}) as { name?: string; spellName?: string }
-  return escapeHtml(name || spellName || '')
+  return decodeEntities(name || spellName || '')
 }
 
 /** Told as what happened, wherever it stands. */
