@@ -84,6 +84,16 @@ it('opens the assistant’s own conversation from a package of the service, and 
   await li.page.locator('.app-summary ::-p-text(消息)').click()
   const last = await homeOf(li)
   await last.waitForSelector('::-p-text(2.0 版本评审)', { visible: true })
+
+  await last.locator('[aria-label=结束会话]').click()
+  await last.locator('#ipt').click({ count: 3 })
+  await last.keyboard.type('列表')
+  await last.keyboard.press('Enter')
+  await last.waitForSelector('button ::-p-text(下周)')
+  await li.open('产品研发部')
+  const answered = await homeOf(li)
+  await answered.locator('button ::-p-text(下周)').click()
+  await answered.waitForSelector('::-p-text(下周有)')
 })
 
 it('answers with cards: a row asks on, a button opens its page, a graph leads to the whole one', async () => {

@@ -22,6 +22,8 @@ export interface Shared {
   chatId: string
   /** Tells the present talk from those before it. */
   talk: string
+  /** By what the service knows each talk of this page. */
+  chats: Record<string, string>
   /** A downloaded card that takes the next question, and what it gets. */
   __keepNext?: string
   __keepNextData?: unknown
@@ -49,6 +51,7 @@ const fresh = (): Shared => ({
   robot: SystemRobot,
   chatId: '1',
   talk: '',
+  chats: {},
   cards: {},
   NS: 'vpa/',
   __events: {},

@@ -21,18 +21,18 @@ export const addressee = (): Addressee => ({
   talk: __shared.talk,
 })
 
-/** By what the service knows the talks of this page. */
-const chats = new Map<string, string>()
-
 /** The service knows the talk by that from now on. Another one may have begun meanwhile. */
 export function continueTalk(talk: string, chatId: string) {
   if (!chatId) return
-  chats.set(talk, chatId)
+  __shared.chats[talk] = chatId
   if (talk === __shared.talk) __shared.chatId = chatId
 }
 
 /** Who answered a question, with all that was said since. */
-export const onceMore = (to: Addressee): Addressee => ({ ...to, chatId: chats.get(to.talk) ?? to.chatId })
+export const onceMore = (to: Addressee): Addressee => ({
+  ...to,
+  chatId: __shared.chats[to.talk] ?? to.chatId,
+})
 
 /** The line that says who answers from there on. */
 export const dividerFor = (to: Addressee) => ({

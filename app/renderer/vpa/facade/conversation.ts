@@ -8,6 +8,7 @@ import { _requestCancel } from './requests'
 export function forget(callback: Callback = () => {}) {
   _requestCancel(callback)
   useMsgList().forget()
+  __shared.chats = {}
   beginTalk()
   __shared.extendAttribute = { keep: {}, once: {} }
 }

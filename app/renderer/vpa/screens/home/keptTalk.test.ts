@@ -4,8 +4,9 @@ import { nextTick, toRef } from 'vue'
 import ProgressBar from '../../cards/FK/UploadInvoice/ProgressBar.vue'
 import TravelOrder from '../../cards/FK/TravelOrder/TravelOrder.vue'
 import StreamText from '../../cards/StreamText.vue'
+import { beginTalk, continueTalk } from '../../chat/addressee'
 import { enterEnvironment } from '../../environment'
-import { setChatId } from '../../facade/conversation'
+import { forget, setChatId } from '../../facade/conversation'
 import { setRobot } from '../../facade/robots'
 import { __shared } from '../../shared'
 import { useInput } from '../../store/input'
@@ -60,6 +61,28 @@ it('goes on with the talk after another chat, with the answers as they came', as
 
   const other = open('1002')
   expect([other.isKept, other.messages.list, other.input.value]).toEqual([false, [], ''])
+})
+
+it('keeps what is pressed in an answer within its talk, also after another chat', async () => {
+  const { messages } = open()
+  const ask = (msg: string, chatId: string) => {
+    messages.addISay({ msg })
+    messages.addMsg({ data: { modelID: 1 } })
+    continueTalk(__shared.talk, chatId)
+    return messages.list.at(-1)!.id
+  }
+  forget()
+  const first = ask('列表', 'c7')
+  // another assistant begins a talk of its own, and the earlier answers stay
+  beginTalk()
+  const second = ask('报销', 'c8')
+  await nextTick()
+
+  const again = open()
+  const talks = () => [first, second].map(answer => again.messages.speakerAt(answer)?.chatId)
+  expect(talks()).toEqual(['c7', 'c8'])
+  continueTalk(__shared.talk, 'c9')
+  expect([...talks(), __shared.chatId]).toEqual(['c7', 'c9', 'c9'])
 })
 
 it('asks again what nobody has begun to answer', async () => {

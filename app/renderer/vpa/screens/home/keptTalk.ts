@@ -16,20 +16,24 @@ export function useKeptTalk(): boolean {
   const input = useInput()
   const place = keptHere('talk')
 
-  const { talk, chatId, robot, mode } = fieldsOf(place.get())
+  const { talk, chatId, current, chats, robot, mode } = fieldsOf(place.get())
   const isKept = isRecord(talk)
   if (isKept) {
     messages.restore(talk as unknown as KeptMessages)
     setChatId(textOf(chatId))
+    // what is pressed in an answer belongs to that one's talk
+    __shared.talk = textOf(current)
+    __shared.chats = fieldsOf(chats) as Record<string, string>
     input.robot = __shared.robot = robot as DigitalRobot
     input.mode = mode === 'keyboard' ? mode : 'mic'
   }
   watch(
     () => [messages.list, messages.meta, messages.btnStatus, input.robot, input.mode],
     () => {
-      const talk = messages.kept()
-      if (messages.hasTalk) place.set({ talk, chatId: getChatId(), robot: input.robot, mode: input.mode })
-      else place.remove()
+      if (!messages.hasTalk) return place.remove()
+      const { talk: current, chats } = __shared
+      const { robot, mode } = input
+      place.set({ talk: messages.kept(), chatId: getChatId(), current, chats, robot, mode })
     },
   )
   return isKept
