@@ -246,6 +246,27 @@ describe('the list at a sign-in', () => {
     expect(digests.get('1003')).toBeUndefined()
   })
 
+  test('keeps at a first sign-in what is listed before its messages are stored', async () => {
+    const forOthers = message('g1', 3, { type: 'groupchat' })
+    const data = { ...forOthers.data, visibles: ['1003'] }
+    const { answer } = await load()
+    await answer({
+      list: [
+        conversation('g1', 3, { type: 'groupchat', lastMessage: { ...forOthers, data } }),
+        conversation('1002', 3),
+      ],
+      map: { removePacketIds: ['1002-3'] },
+    })
+    // the other rows are read now, and these are already among them; the messages come at that moment
+    vi.spyOn(database.DBManager.message, 'getLastVisibleMsg').mockImplementationOnce(async () => {
+      await storeMessages('g1', 3)
+      return []
+    })
+    for (let moment = 0; moment < 2; moment++) await world.pass(1)
+    expect(['g1', '1002'].map(id => digests.get(id)?.digest)).toEqual(['', ''])
+    expect(storedIds()).toEqual([{ id: '1002' }, { id: 'g1' }])
+  })
+
   test('skips rows that cannot be read, and keeps them', async () => {
     await insertDigest([
       conversation('1002', 1, { lastMsg: '{broken' }),

@@ -48,12 +48,15 @@ function takeExisting(digest: RecentDigest, removal: number | undefined, noOffli
   return true
 }
 
-/** A conversation that is not there yet may still wait in its stored row. */
+/**
+ * A conversation that is not there yet may still wait in its stored row. Whether the user has left the group of an open
+ * one, the list of his groups says.
+ */
 function takeRemoved({ id, type }: RecentDigest): void {
   const digests = KWIMCache.getDigestManager()
   logger.info({ message: '删除摘要入口 0', extra: { id } })
   digests.removeCache(id, { callback: missing => void digests.needToRemove.add(missing) })
-  if (type === CHAT_TYPE.GROUP_CHAT) KWIMCache.getGroupManager().removeCache(id)
+  if (type === CHAT_TYPE.GROUP_CHAT && digests.currentId !== id) KWIMCache.getGroupManager().removeCache(id)
 }
 
 /** Which of the unread messages of a group are for others alone. */
