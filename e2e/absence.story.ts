@@ -135,7 +135,8 @@ it('has them after a week away', async () => {
   await hasMembers('项目', ['李四', '赵六', '钱思远'])
 })
 
-it('has them when a lost link is back', async () => {
+it('has them when a lost link is back, and hears that the open group is no longer his', async () => {
+  await zhang.open('午饭')
   await zhang.page.setOfflineMode(true)
   service.control.drop(1001)
   await readOnPhone('2003', tell(2003, '没事了'))
@@ -144,6 +145,8 @@ it('has them when a lost link is back', async () => {
   await invite(groups.project, ['2005'])
   tell(2004, '来一下')
   await zhang.page.setOfflineMode(false)
+  await zhang.page.waitForSelector('::-p-text(您已不在群聊“午饭”中)')
+  await zhang.page.waitForSelector('.ql-editor', { hidden: true })
   await shows(['钱思远 1', '项目 1', '赵六', '李四', '王五'], '2')
   await hasMembers('项目', ['李四', '钱思远', '孙雨桐'])
 })

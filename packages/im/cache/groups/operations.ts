@@ -59,6 +59,7 @@ function leave(group: IMGroup, message: string): string {
   KWIMCache.getDigestManager().removeCache(id)
   // Its chat may still be open: reading it there would put it back into the list.
   KWIMCache.getMessageManager().removeMessageList(id)
+  void KWIMCache.getMessageManager().forgetUnsentOf(id)
   KWIMCache.callbacks.onRemoveDigest?.({ id, type: 'groupchat' })
   return id
 }

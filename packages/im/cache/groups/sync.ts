@@ -2,20 +2,13 @@ import { numberIn } from '#common/json'
 import { logger } from '#common/logger'
 import type { GroupRecord } from '#im/client'
 import { KWIMCache } from '../cache'
+import { leaveGroup } from '../intake/leaving'
 import { persist } from '../persist'
 import type { GroupUpdate } from '../types'
 import type { GroupSync } from './records'
 
 /** A list names the first members of a group alone. */
 const MEMBERS = 30
-
-function forget(id: string): void {
-  const { digest } = KWIMCache.database
-  void digest.deleteGroupById({ id }, 'getRemote')
-  void digest.deleteGroupMembers({ groupId: id })
-  KWIMCache.getMessageManager().deleteMsgById(id)
-  KWIMCache.getGroupManager().removeCache(id)
-}
 
 /** Takes a changed group over when it is cached. When its members are not the same any more, they are loaded again. */
 function refresh(item: GroupRecord): void {
@@ -53,7 +46,11 @@ export const groupSync = (): GroupSync => ({
       success(answer) {
         const groups = KWIMCache.getGroupManager()
         groups.leftRooms = answer.leftRooms ?? groups.leftRooms
-        answer.leftRooms?.forEach(forget)
+        const to = KWIMCache.chat.getUserID()
+        // who was out of a group for a while is in it
+        const joined = new Set(answer.roomItems?.map(({ id }) => id))
+        const left = (answer.leftRooms ?? []).filter(id => !joined.has(id))
+        for (const from of left) leaveGroup({ from, to }, 'getRemote')
         answer.roomItems?.forEach(refresh)
         success?.(answer)
       },

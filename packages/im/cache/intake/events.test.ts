@@ -365,29 +365,44 @@ describe('groups', () => {
     ])
   })
 
-  test('that the user was removed from are gone', async () => {
+  test('that another member was removed from stay', () => {
     eventHandlers.onKickedOutGroup({ id: 'x', from: 'g1', to: '1003' })
     expect([page.takeNames(), groups().get('g1')?.get('1003')]).toEqual([
       ['onKickedOutGroupOther'],
       undefined,
     ])
+  })
 
+  const hearAtOnce = () => eventHandlers.onKickedOutGroup({ id: 'y', from: 'g1', to: '1001' })
+  function hearLater() {
+    groups().getRemote({ timeStamp: 5 })
+    world.askedFor('getChatGroups').at(-1)!.success!({ leftRooms: ['g1'], roomItems: [] })
+  }
+  test.each([
+    ['while he is there', hearAtOnce],
+    ['while he was away', hearLater],
+  ])('that the user was removed from %s are gone, with what he could not send', async (_, hear) => {
     arrive(1)
     arrive(2, { type: 'groupchat', from: { room: 'g1', roster: '1002' } })
+    const from = { room: 'g1', roster: '1001' }
+    const unsent = { id: 'own', type: 'groupchat', from, to: '1001', data: { content: '好', contentType: 2 } }
+    messages().updateCache({ ...unsent, sendState: 'sendStart', temped: true })
     page.take()
-    eventHandlers.onKickedOutGroup({ id: 'y', from: 'g1', to: '1001' })
+    hear()
     const removal = { id: 'g1', type: 'groupchat', removed: { id: 'g1' }, target: { id: '1002' } }
     expect(page.take()).toMatchObject([
       ['onRemoveDigest', removal],
       ['onKickedOutByGroup', { id: 'g1' }, {}],
     ])
-    await world.pass()
+    await world.pass(60_000)
     expect([groups().get('g1'), messages().get('m2'), storedGroup(), storedMembers()]).toEqual([
       undefined,
       undefined,
       undefined,
       [],
     ])
+    await messages().showUnsent()
+    expect([digests().get('g1'), messages().get('own')]).toEqual([undefined, undefined])
   })
 
   test('have another owner', () => {

@@ -40,6 +40,18 @@ export function unsentMessages() {
   return {
     forgetUnsent,
 
+    /** Nobody can send to the conversation any longer. */
+    async forgetUnsentOf(conversationId: string): Promise<void> {
+      const messages = KWIMCache.getMessageManager()
+      const shown = messages.listOf(conversationId).filter(({ temped }) => temped)
+      for (const { id } of shown) messages.removeCache(id)
+      for (const [id, text] of await KWIMCache.kept.all<string>('message', owner())) {
+        if (placeOf(fieldsOf(fromJson(text))) !== conversationId) continue
+        kept.add(id)
+        forgetUnsent(id)
+      }
+    },
+
     /** A long text is on its way for a while before it is shown. */
     keepWritten(message: SentMessage): void {
       written.set(message.id, currentSession())
@@ -62,10 +74,12 @@ export function unsentMessages() {
       const stored = await KWIMCache.kept.all<string>('message', owner())
       if (!isCurrent()) return
       const messages = KWIMCache.getMessageManager()
+      const { leftRooms } = KWIMCache.getGroupManager()
       const waiting = new Map<string, Fields>()
       for (const [id, text] of stored) {
         const update = fromJson(text)
-        if (isRecord(update) && !messages.get(id) && !written.get(id)?.()) waiting.set(id, update)
+        if (!isRecord(update) || leftRooms.includes(placeOf(update))) continue
+        if (!messages.get(id) && !written.get(id)?.()) waiting.set(id, update)
       }
       const times = await timesAbove(waiting)
       if (!isCurrent()) return
