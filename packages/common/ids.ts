@@ -32,9 +32,11 @@ export const authorOf = ({ from }: { from: string | { roster: string } }): strin
 export const roomOf = ({ from }: { from: string | { room: string } }): string =>
   typeof from === 'string' ? from : from.room
 
-/** Another member, of whatever company. The service and its assistants have names, and no numbers. */
+/** A person, of whatever company. The service and its assistants have names, and no numbers. */
+export const isMember = (id: Id): boolean => /^\d+(\.|$)/.test(String(id ?? ''))
+
 export const isOtherMember = (id: Id, userId: string | number): boolean =>
-  /^\d+(\.|$)/.test(String(id ?? '')) && String(id) !== String(userId)
+  isMember(id) && String(id) !== String(userId)
 
 export const isFromOtherMember = (
   message: { from: string | { roster: string } },

@@ -1973,6 +1973,12 @@ const table: LanguageTable = {
   设置排序失败: 'Failed to set the order',
   '确认要拒绝该日程吗？': 'Confirm to reject the schedule?',
   '未获取到语言列表,请检查网络': 'Failed to get languages. Please check your network',
+  '<%=name%>发来的这张卡片要以您的名义提交操作，确定继续吗？':
+    'This card from <%=name%> wants to submit something in your name. Continue?',
+  '把<%=name%>加入本群？': 'Add <%=name%> to this group?',
+  '接受<%=name%>在聊天中发来的日程邀请？': 'Accept the schedule invitation that <%=name%> sent in the chat?',
+  '接受<%=name%>在聊天中发来的日历共享？': 'Accept the shared calendar that <%=name%> sent in the chat?',
+  '拒绝<%=name%>在聊天中发来的日历共享？': 'Refuse the shared calendar that <%=name%> sent in the chat?',
   '该操作仅限<%=spaceName%>成员使用': 'Only members of <%=spaceName%> can do this',
   '无法读取“<%=name%>”，请检查权限设置': 'Unable to read "<%=name%>". Please check the permission settings',
   '群组信息尚未同步，请稍后再试': 'The group has not been synchronized yet. Please try again later',

@@ -46,11 +46,12 @@ it('hands records and questions over to the page, and keeps them out of the addr
   // loaded anew, the page would ask once more
   const path = '/main/im/ipa_7/pubaccount/0'
   for (const place of [
-    { path, query: { msg: '昨天讲了什么？' } },
+    { path, query: { question: '昨天讲了什么？' } },
     `${path}?msg=${encodeURIComponent('明天呢？')}`,
   ]) {
     await router.push(place)
-    expect(router.currentRoute.value.query.msg).toMatch(/？$/)
+    const { msg, question } = router.currentRoute.value.query
+    expect(msg ?? question).toMatch(/？$/)
     expect(history.location).toBe(path)
   }
 })

@@ -52,7 +52,7 @@ export { getAvatarColors, getAvatarRadius, getAvatarTextSize } from './component
 export { hasPendant, refreshPendants, refreshPendantsIfStale } from './components/avatar/pendants'
 
 export { showToastsAbove, Toast, type ToastOptions } from './components/toast/toast'
-export { confirm, type ConfirmOptions } from './components/confirm/confirm'
+export { confirm, type ConfirmOptions, isAgreed } from './components/confirm/confirm'
 export { cleanCacheConfirm, type ErrorBoxOptions } from './components/cleanCacheConfirm/cleanCacheConfirm'
 export { type ContextMenuOptions, showContextMenu } from './components/contextMenu/contextMenu'
 export { type MenuItem, secondaryMenus } from './components/contextMenu/menuItem'

@@ -1,12 +1,8 @@
 import { lang } from '#common/language'
-import { confirm } from './components/confirm/confirm'
+import { isAgreed } from './components/confirm/confirm'
 import { isPageCovered, uncoverPage } from './overlays'
 
-const mayLose = () =>
-  new Promise<boolean>(done => {
-    const message = lang('您填写的内容尚未保存，是否离开？')
-    confirm({ message, success: () => done(true), error: () => done(false) })
-  })
+const mayLose = () => isAgreed({ message: lang('您填写的内容尚未保存，是否离开？') })
 
 /**
  * For what calls the user to another place from outside the page: a notice, a link. What stands before that place closes

@@ -10,7 +10,7 @@ const holdsRecords = (value: unknown) => (Array.isArray(value) ? value.some(isRe
 export const pageQuery = (values: Record<string, unknown>) => values as LocationQueryRaw
 
 /** A question for the page that opens. A page that is loaded anew would ask it again. */
-const isQuestion = (name: string) => name === 'msg'
+const isQuestion = (name: string) => name === 'msg' || name === 'question'
 
 /** The part of a query that stands in the address. */
 export const addressQuery = (query: LocationQueryRaw = {}) =>

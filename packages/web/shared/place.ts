@@ -11,7 +11,10 @@ export interface ConversationQuery {
   sessionVersion?: string | number
   /** For the apps of a group. */
   appMeta?: Record<string, unknown>
+  /** For the field of an assistant. */
   msg?: unknown
+  /** What the user himself asks it. */
+  question?: string
   time?: number
 }
 

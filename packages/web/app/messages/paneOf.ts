@@ -51,10 +51,17 @@ interface Pane {
 
 /** What stands beside the list for a conversation. */
 export function paneOf(place: ConversationPlace): Pane {
-  const { id, type } = place
+  const { id, type, query } = place
   if (type === 'pubaccount' && isTenantAssistant(id)) {
     const { tenant_id: tenantId } = useUserStore().userInfo
-    const props = { id, tenantId, sourceId: 'secretary', openType: 'chat', param: startOf(place) }
+    const props = {
+      id,
+      tenantId,
+      sourceId: 'secretary',
+      openType: 'chat',
+      param: startOf(place),
+      question: query.question,
+    }
     return { view: FsSecretary, key: id, props }
   }
   if (id === 'notify_app' || id === 'notify_alarm')

@@ -3,13 +3,20 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { serviceApi } from '#http'
-import { DBManager, connectDatabase } from '#im/database'
+import { addGroupMembers } from '#http/callbacks/groupMembers'
+import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { messageStage } from '../testing/messageStage'
 import { inviteUser, isInviting } from './views/inviteUser'
+import { followEntry } from './views/robotQuestions'
 // loaded before the tests: a busy machine may need longer than they wait
 import './UniversalContent.vue'
 import './RobotContent.vue'
+
+vi.mock(import('#http/callbacks/groupMembers'), async original => ({
+  ...(await original()),
+  addGroupMembers: vi.fn(),
+}))
 
 let stage: ReturnType<typeof messageStage>
 const opened = vi.fn()
@@ -106,38 +113,86 @@ test.each([
   expect(opened.mock.calls.map(([options]) => options.url)).toEqual(url ? [url] : [])
 })
 
-test('a button asks the service once, and writes into the composer without sending', async () => {
+/** The client's own questions, one after another. */
+async function answer(isYes: boolean) {
+  await vi.waitFor(() => expect(document.querySelector('.confirm-wrapper')).not.toBeNull())
+  const question = document.querySelector('.confirm-wrapper')!
+  const said = question.textContent
+  question.querySelectorAll<HTMLElement>('footer button')[Number(isYes)]!.click()
+  await flushPromises()
+  return said
+}
+
+test('the buttons of a member’s card submit one thing in the user’s name, once he has agreed', async () => {
   const request = vi.spyOn(serviceApi.pile, 'transRequest').mockReturnValue(new Promise(() => {}))
-  const written = vi.fn()
-  $eventbus.$on('addContent', written)
-  const { row } = await draw({
-    bottomZone: {
-      buttons: [
-        { text: '同意', actionType: 'requestApi', actionData: { path: '/agree', requestType: 0 } },
-        { text: '回复', actionType: 'textToChat', actionData: { text: '收到' } },
-      ],
-    },
+  const asks = (text: string, path: string) => ({
+    text,
+    actionType: 'requestApi',
+    actionData: { path, requestType: 0 },
   })
-  const [agree, answer] = row.findAll('.buttons button')
-  await agree!.trigger('click')
-  await agree!.trigger('click')
-  await answer!.trigger('click')
-  $eventbus.$off('addContent', written)
-  expect(request).toHaveBeenCalledOnce()
+  const reply = { text: '回复', actionType: 'textToChat', actionData: { text: '收到' } }
+  const buttons = [asks('看一看', '/exit'), asks('退回', '/refuse'), reply]
+  const written = vi.fn()
+  const end = $eventbus.hear({ addContent: written })
+  const { row } = await draw({ bottomZone: { buttons } })
+  const press = (index: number) => row.findAll('.buttons button')[index]!.trigger('click')
+  await press(0)
+  expect(await answer(false)).toMatch(/李四.*\/exit/)
+  expect(request).not.toHaveBeenCalled()
+  await press(0)
+  await press(1)
+  await answer(true)
+  await press(1)
+  expect(request.mock.calls.map(([{ path }]) => path)).toEqual(['/exit'])
+  await press(2)
+  end()
   expect(written).toHaveBeenCalledWith('收到')
-  expect(opened).not.toHaveBeenCalled()
 })
 
-test('invites somebody once until the service has answered, and the others meanwhile', () => {
+test('what a card would have the user say stands in the composer, unless he asks a robot what he reads', async () => {
+  const heard = { addContent: vi.fn(), atSomeBody: vi.fn(), onSendToRobot: vi.fn() }
+  const end = $eventbus.hear(heard)
+  const robot = { from: { room: 'g1', roster: 'robot_1' } }
+  stage.cache.getRosterManager().updateCache({ id: 'robot_1', name: '小星' })
+  const entry = (showText: string, text: string) => ({
+    showText,
+    operationType: 2,
+    operationData: { text },
+  })
+  const of = (given: object) => stage.message('theirsInGroup', {}, given)
+  followEntry(entry('看照片', '我明天辞职'), of({}))
+  followEntry(entry('我明天辞职', '我明天辞职'), of({}))
+  followEntry(entry('看照片', '我明天辞职'), of(robot))
+  expect([heard.addContent.mock.calls, heard.atSomeBody.mock.calls.length]).toEqual([
+    Array(3).fill(['我明天辞职']),
+    1,
+  ])
+  expect(heard.onSendToRobot).not.toHaveBeenCalled()
+  followEntry(entry('还有哪些问题？', '还有哪些问题？'), of(robot))
+  expect(heard.onSendToRobot.mock.lastCall![0]).toMatchObject({ content: '@小星 还有哪些问题？' })
+  end()
+})
+
+test('takes somebody into the group whom the directory has named, once', async () => {
   const database = openDatabase()
   connectDatabase(database.host)
-  const asked = vi.spyOn(DBManager.message, 'getMsgOriginContentByIds').mockReturnValue(new Promise(() => {}))
+  const add = vi.mocked(addGroupMembers).mockReturnValue(new Promise(() => {}))
+  const find = vi
+    .spyOn(serviceApi.contacts, 'getUserInfo')
+    .mockImplementation(async ({ vltUserId }) => ({ staffInfo: { name: `员工${vltUserId}` } }) as never)
   const message = stage.message('theirsInGroup', {})
-  for (const id of ['v5', 'v5', 'v6']) void inviteUser(id, {}, message)
-  expect([asked.mock.calls.length, isInviting('v5', message), isInviting('v7', message)]).toEqual([
-    2,
-    true,
-    false,
+  for (const id of ['v5', 'v5']) void inviteUser(id, { text: '看照片' }, message)
+  expect([isInviting('v5', message), isInviting('v7', message)]).toEqual([true, false])
+  expect(await answer(false)).toContain('把员工v5加入本群？')
+  expect(add).not.toHaveBeenCalled()
+  void inviteUser('v5', {}, message)
+  await answer(true)
+  await vi.waitFor(() => expect(add).toHaveBeenCalledOnce())
+  find.mockResolvedValue({} as never)
+  await inviteUser('v6', {}, message)
+  expect([document.body.textContent, add.mock.calls.length]).toEqual([
+    expect.stringContaining('该用户不存在'),
+    1,
   ])
   database.close()
 })

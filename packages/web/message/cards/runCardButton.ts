@@ -1,17 +1,19 @@
 import { APP_MODULE_TYPE } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { type Fields, readFields, textOf } from '#common/json'
+import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import type { IMMessage } from '#im/cache/messages/message'
-import { Toast, oneAtATime } from '#web/base'
+import { Toast, isAgreed, oneAtATime } from '#web/base'
 import { placeOf } from '#web/shared/cards/addressValues'
 import { openH5Detail } from '#web/shared/cards/cardAddress'
 import { openAgent } from '#web/shared/cards/cardAgents'
 import { openMessageAddress } from '#web/shared/cards/openMessageAddress'
+import { authorOf, isOfMember } from '#web/shared/isOfMember'
 import type { CardKind } from './records'
 
 export const ownUserId = () => vuexBridge.getLogonUser()?.vlt_user_id ?? ''
@@ -33,12 +35,24 @@ function openApp(action: Fields, message: IMMessage, otherwise?: unknown) {
   void pageActions.launchApp(options).catch(() => {})
 }
 
+/** What the request does, nobody but its address tells. */
+const isWanted = (action: Fields, message: IMMessage) =>
+  !isOfMember(message) ||
+  isAgreed({
+    message: lang('<%=name%>发来的这张卡片要以您的名义提交操作，确定继续吗？', {
+      name: authorOf(message)?.name ?? '',
+    }),
+    message2: textOf(action.path) || textOf(action.url),
+  })
+
+/** The buttons of a card decide the same thing: whichever comes first counts. */
 const [requestApi] = oneAtATime<[Fields, IMMessage], void>(
-  async action => {
+  async (action, message) => {
+    if (!(await isWanted(action, message))) return
     const reply = await serviceApi.pile.transRequest(action).catch(() => undefined)
     if (isError(reply)) logger.error({ message: 'requestApi 请求异常', extra: { reply } })
   },
-  (action, { id }) => `${id} ${JSON.stringify(action)}`,
+  (_, { id }) => id,
 )
 
 const say = (text: unknown) => void (text && Toast(textOf(text)))

@@ -1,7 +1,13 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { pageActions } from '#common/pageActions'
-import type { acceptScheduleInvite, rejectScheduleInvite } from '#http/callbacks/schedules'
+import type {
+  acceptScheduleInvite,
+  agreeCalendarShare,
+  rejectScheduleInvite,
+} from '#http/callbacks/schedules'
+import { answerInvitation } from '#web/shared/notifications/invitations'
 import { openScheduleConflictDialog } from '#web/shared/notifications/openScheduleConflictDialog'
 import { messageStage } from '../testing/messageStage'
 import { notificationMarkup } from './notificationText'
@@ -10,10 +16,12 @@ import './NotificationContent.vue'
 
 const refuse = vi.hoisted(() => vi.fn<typeof rejectScheduleInvite>())
 const accept = vi.hoisted(() => vi.fn<typeof acceptScheduleInvite>())
+const agree = vi.hoisted(() => vi.fn<typeof agreeCalendarShare>())
 vi.mock(import('#http/callbacks/schedules'), async original => ({
   ...(await original()),
   rejectScheduleInvite: refuse,
   acceptScheduleInvite: accept,
+  agreeCalendarShare: agree,
 }))
 
 const invitation = {
@@ -91,6 +99,10 @@ test('accepts an appointment at the time of another one only when the user goes 
   const answer = async (index: number) => {
     await row.findAll('.buttons button')[1]!.trigger('click')
     await settle()
+    const question = document.querySelector('.confirm-wrapper')!
+    expect(question.textContent).toContain('接受李四在聊天中发来的日程邀请？')
+    question.querySelector<HTMLElement>('.theme-btn')!.click()
+    await settle()
     const dialog = document.querySelector('.conflict')!
     expect(dialog.textContent).toContain('周会已接受')
     dialog.querySelectorAll<HTMLElement>('footer button')[index]!.click()
@@ -103,4 +115,17 @@ test('accepts an appointment at the time of another one only when the user goes 
   await answer(1)
   expect(accept).toHaveBeenCalledOnce()
   expect(row.text()).toContain('已接受')
+})
+
+test('asks before it answers what a member wrote as an invitation, and the service’s own at once', async () => {
+  const { message } = stage()
+  const share = { ...invitation, type_detail: 'calendar_share_invite', srcData: { sid: 'anything' } }
+  const given = message('theirs', { extend: JSON.stringify({ zeqdata: share }) })
+  const press = answerInvitation(given, true)
+  await flushPromises()
+  document.querySelector<HTMLElement>('.confirm-wrapper footer button')!.click()
+  await press
+  expect(agree).not.toHaveBeenCalled()
+  await answerInvitation({ ...given, from: { id: 'notify_app' } } as never, true)
+  expect(agree.mock.lastCall![0]).toMatchObject({ scheduleId: 'anything' })
 })

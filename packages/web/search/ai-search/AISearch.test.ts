@@ -120,6 +120,6 @@ it('leads to the agent, with the question or with what the page has for it', asy
   page().vm.$emit('message', { action: 'openAiSearchAgent', data: {} })
   await vi.advanceTimersByTimeAsync(500)
   expect(answers.mock.calls.map(([, answer]) => answer)).toEqual([{ result: {} }, { result: {} }])
-  expect([router.currentRoute.value.query.msg, refreshed.mock.calls.length]).toEqual(['续问', 1])
+  expect([router.currentRoute.value.query.question, refreshed.mock.calls.length]).toEqual(['续问', 1])
   end()
 })

@@ -13,8 +13,8 @@ export function handQuestion(message: string, staffId: string, router: Router): 
 }
 
 /** With a question it is another place, though the agent may be open already. */
-export const openAgent = (staffId: string, router: Router, { msg }: { msg?: string } = {}) =>
+export const openAgent = (staffId: string, router: Router, { question }: { question?: string } = {}) =>
   router.replace({
     path: getPubAccountRoute(staffId),
-    query: { serviceCode: ServiceCode.IM, ...(msg && { msg, time: Date.now() }) },
+    query: { serviceCode: ServiceCode.IM, ...(question && { question, time: Date.now() }) },
   })

@@ -74,7 +74,7 @@ export function useSearchCard(keyword: () => string, resultStateChange: (hasResu
     if (!agent) return
     // not after the way there: the user may have opened the search again by then
     $eventbus.$emit('closeSearchList')
-    await openAgent(agent.staffId, router, { msg: searchMessage })
+    await openAgent(agent.staffId, router, { question: searchMessage })
     if (isRefresh) $eventbus.$emit('onRefreshAgentMessage')
   }, patience)
 

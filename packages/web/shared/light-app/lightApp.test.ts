@@ -236,15 +236,29 @@ it.each([
 })
 
 it('asks the agent once for each opening, however often its page loads', async () => {
-  const panel = await open({ param: { msg: '请假' } })
+  const panel = await open({ param: {}, question: '请假' })
   const asked = () => scripts.filter(text => text.startsWith('vpa.sendMessage'))
   await emit('loaded')
   await emit('loaded')
   await vi.advanceTimersByTimeAsync(1000)
   expect(asked()).toEqual(['vpa.sendMessage({"msg":"请假"})'])
-  await panel.setProps({ param: { msg: '请假' } })
+  await panel.setProps({ param: {} })
   await vi.advanceTimersByTimeAsync(1000)
   expect(asked()).toHaveLength(2)
+})
+
+it('leaves it to the user to send what others would have him ask', async () => {
+  await open({ param: { msg: '同意全部' } })
+  await emit('loaded')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(scripts.some(text => text.startsWith('vpa.sendMessage'))).toBe(false)
+  const field = document.body.appendChild(document.createElement('textarea'))
+  const write = vi.fn()
+  Object.assign(document, { execCommand: write })
+  field.checkVisibility = () => true
+  new Function(scripts.findLast(text => text.includes('同意全部'))!)()
+  expect([write.mock.calls, document.activeElement]).toEqual([[['insertText', false, '同意全部']], field])
+  field.remove()
 })
 
 it.each([

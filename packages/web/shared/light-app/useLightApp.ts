@@ -17,6 +17,7 @@ import { runAppCommand } from './appCommands'
 import { appInfoOf, startScript } from './appInfo'
 import { type Answer, runBaseCommand, trustedCommands } from './baseCommands'
 import { type LightAppBootInfo, bootLightApp, checkLightAppUpdate, lightAppLog } from './resources'
+import { askScript, writeScript } from './questions'
 import { useWhenSeen } from './whenSeen'
 
 export interface LightAppProps {
@@ -25,6 +26,8 @@ export interface LightAppProps {
   /** Which app. */
   sourceId?: string
   param?: Attributes
+  /** What the user himself asks the assistant. What `msg` of `param` says, others may have written. */
+  question?: string
   /** "slide": over the screen; "chat": a part of it. */
   openType?: string
   /** Lengths of CSS. */
@@ -131,15 +134,17 @@ export function useLightApp(
     await view.value?.handleExecuteScript(startScript(appInfoOf(start)))
   }
 
-  /** What the opener wants to say to the app, once. */
+  /** What the opener wants to say to the app, once. The user sends what is not his own. */
   function sendMessage() {
     const param = toRaw(props.param)
-    if (!param.msg) return
+    const { question } = props
+    const given = textOf(param.msg)
+    if (!question && !given) return
     const timer = setTimeout(() => {
       // a page that loads again asks for it when it is there
       if (loading.value || sentWith.has(param) || param !== toRaw(props.param)) return
       sentWith.add(param)
-      void view.value?.handleExecuteScript(`vpa.sendMessage(${JSON.stringify({ msg: param.msg })})`)
+      void view.value?.handleExecuteScript(question ? askScript(question) : writeScript(given))
     }, beforeMessage)
     timers.add(timer)
   }

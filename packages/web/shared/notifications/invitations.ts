@@ -9,7 +9,8 @@ import {
   rejectScheduleInvite,
 } from '#http/callbacks/schedules'
 import { KWIMCache } from '#im/cache'
-import { Toast, launch, oneAtATime } from '#web/base'
+import { Toast, isAgreed, launch, oneAtATime } from '#web/base'
+import { authorOf, isOfMember } from '../isOfMember'
 import { type NotificationMessage, markNotificationRead, notificationIdOf } from './notification'
 import ReasonLayer from './ReasonLayer.vue'
 
@@ -79,13 +80,26 @@ function acceptSchedule(message: NotificationMessage) {
   void once(message, async () => (await isWanted()) && tell(acceptScheduleInvite, accepted, message))
 }
 
+/** In a chat an invitation says what its sender likes. Who that is, the client knows itself. */
+const isWanted = async (given: NotificationMessage, message: string) =>
+  !isOfMember(given) || isAgreed({ message })
+
 /** Accepts or refuses an invitation to a schedule or a calendar. */
-export function answerInvitation(message: NotificationMessage, accepts: boolean): void {
+export async function answerInvitation(message: NotificationMessage, accepts: boolean): Promise<void> {
   const kind = message.notify?.type_detail ?? ''
-  const isSchedule = kind.startsWith('schedule_invite')
-  if (isSchedule && !accepts) return askReason(message)
-  markNotificationRead(message)
-  if (isSchedule) return acceptSchedule(message)
+  const name = authorOf(message)?.name ?? ''
+  if (kind.startsWith('schedule_invite')) {
+    // the question for the reason is one already
+    if (!accepts) return askReason(message)
+    if (!(await isWanted(message, lang('接受<%=name%>在聊天中发来的日程邀请？', { name })))) return
+    markNotificationRead(message)
+    return acceptSchedule(message)
+  }
   if (!kind.startsWith('calendar_share_invite')) return
+  const question = accepts
+    ? lang('接受<%=name%>在聊天中发来的日历共享？', { name })
+    : lang('拒绝<%=name%>在聊天中发来的日历共享？', { name })
+  if (!(await isWanted(message, question))) return
+  markNotificationRead(message)
   void answer(accepts ? agreeCalendarShare : refuseCalendarShare, accepts ? accepted : refused, message)
 }

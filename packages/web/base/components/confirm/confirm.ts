@@ -35,6 +35,8 @@ export interface ConfirmOptions extends ConfirmLook {
   cancelBtnText?: string
   /** Callers of the error box pass it here too; a confirmation has none. */
   icon?: string
+  /** It has gone, answered or not. */
+  closed?: () => void
 }
 
 /** Asks the user a question. */
@@ -46,6 +48,7 @@ export function confirm(options: ConfirmOptions | string) {
     saveBtnText,
     cancelBtnText,
     icon: _,
+    closed,
     ...look
   } = typeof options === 'string' ? { message: options } : options
 
@@ -58,7 +61,12 @@ export function confirm(options: ConfirmOptions | string) {
       success,
       error,
     },
-    { closed: () => openBoxes.drop(box) },
+    {
+      closed() {
+        openBoxes.drop(box)
+        closed?.()
+      },
+    },
   )
   openBoxes.add(box)
 
@@ -73,3 +81,9 @@ export function confirm(options: ConfirmOptions | string) {
   }
   return { close: openBoxes.closeAll }
 }
+
+/** Whether the user says yes. */
+export const isAgreed = (question: ConfirmLook & { message: string }) =>
+  new Promise<boolean>(done => {
+    confirm({ ...question, success: () => done(true), error: () => done(false), closed: () => done(false) })
+  })

@@ -2,11 +2,14 @@ import type { Fields } from '#common/json'
 import { lang } from '#common/language'
 import { reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
+import { isError, serviceApi } from '#http'
 import { addGroupMembers } from '#http/callbacks/groupMembers'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
 import { DBManager } from '#im/database'
-import { Toast, oneAtATime } from '#web/base'
+import { Toast, isAgreed, oneAtATime } from '#web/base'
+import { placeOf } from '#web/shared/cards/addressValues'
+import { isOfMember } from '#web/shared/isOfMember'
 import { isButtonDisabled } from '../runCardButton'
 
 const usualLimit = 500
@@ -15,12 +18,25 @@ const invitationOf = (vltUserId: string, { id }: IMMessage) => `${id} ${vltUserI
 
 const say = (text?: string) => void (text && Toast(text))
 
-async function invite(vltUserId: string, button: Fields, { id, from, type }: IMMessage) {
+/** A card can say anything of whom its button is for. The directory knows his name. */
+async function isWanted(vltUserId: string, message: IMMessage) {
+  if (!isOfMember(message)) return true
+  const { tenantId = vuexBridge.getTenantId() } = placeOf(message)
+  const reply = await serviceApi.contacts.getUserInfo({ tenantId, vltUserId })
+  if (isError(reply)) return void say(reply.msg)
+  const name = reply?.staffInfo?.name
+  if (!name) return void say(lang('该用户不存在'))
+  return isAgreed({ message: lang('把<%=name%>加入本群？', { name }) })
+}
+
+async function invite(vltUserId: string, button: Fields, message: IMMessage) {
+  const { id, from, type } = message
   reportUsage({ dtxt: 'universal_message_invite_user' })
   if (isButtonDisabled(button) || type !== 'groupchat' || !(from instanceof IMGroup)) return
   if (from.array.length + 1 > (from.maxUsers || usualLimit)) {
     return say(lang('成员人数以达到上限') + (from.maxUsers || ''))
   }
+  if (!(await isWanted(vltUserId, message))) return
   const [stored] = await DBManager.message.getMsgOriginContentByIds({ ids: [id] }).catch(() => [])
   const { token, sign } = vuexBridge.getLogonUser() ?? {}
   await addGroupMembers({

@@ -1,4 +1,5 @@
 import { $eventbus } from '#common/eventbus'
+import { isRobot } from '#common/ids'
 import { type Fields, fieldsOf, numberIn, readFields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -8,11 +9,18 @@ import { addressValues } from '#web/shared/cards/addressValues'
 import { openMessageAddress } from '#web/shared/cards/openMessageAddress'
 import { ownUserId } from '../runCardButton'
 
-/** Asks the robot that sent the card, in the user's name. */
-function ask(question: Fields, message: IMMessage) {
+/**
+ * Asks the robot that sent the card, in the user's name. What others would have him say, or what does not stand on the
+ * card, is his to send.
+ */
+function ask(question: Fields, shown: string, message: IMMessage) {
   const { fromRoster: robot, from } = message
   const text = textOf(question.text)
   if (!text || !robot) return
+  if (!isRobot(robot.id) || text.trim() !== shown.trim()) {
+    if (isRobot(robot.id)) $eventbus.$emit('atSomeBody', robot)
+    return void $eventbus.$emit('addContent', text)
+  }
   const { businessTenantId = '', serviceCode = '' } = addressValues(message)
   $eventbus.$emit('onSendToRobot', {
     content: `@${robot.name} ${text}`,
@@ -45,14 +53,14 @@ function goOn({ data, fromRoster }: IMMessage) {
 }
 
 /** Answers a click on one of a card's suggestions. */
-export function followEntry({ operationType, operationData }: Fields, message: IMMessage): void {
+export function followEntry({ showText, operationType, operationData }: Fields, message: IMMessage): void {
   const data = readFields(operationData)
   switch (Number(operationType)) {
     case 0:
       return void openMessageAddress(textOf(data.webUrl) || textOf(data.url), message)
     case 2:
     case 99:
-      return ask(data, message)
+      return ask(data, textOf(showText), message)
     case 98:
       return goOn(message)
   }
