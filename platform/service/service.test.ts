@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { get } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -86,15 +86,26 @@ test('a restart keeps keys, sessions and people', async () => {
   rmSync(folder, { recursive: true })
 })
 
-test('a file that an earlier version made is put aside', async () => {
+test('a file that an earlier version made opens whole, and gets what is new', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'service-'))
   const file = join(folder, 'state.sqlite')
+  const first = await startService({ file })
+  const { id } = first.control.message({ from: 2001, to: 1001, content: '昨天写下的话' })
+  await first.stop()
   const old = new BetterSqlite(file)
-  old.exec('CREATE TABLE member (id INTEGER); INSERT INTO member VALUES (1)')
+  old.exec('ALTER TABLE file DROP COLUMN text; ALTER TABLE member DROP COLUMN photo; DROP TABLE appointment')
+  old.pragma('user_version = 7')
   old.close()
-  const started = await startService({ file, conversations: false })
-  expect(started.control.tokens(1001).imToken).toBeTruthy()
-  await started.stop()
-  expect(existsSync(`${file}.old`)).toBe(true)
+
+  const second = await startService({ file })
+  expect(second.control.tokens(1001).imToken).toBeTruthy()
+  await second.stop()
+  const now = new BetterSqlite(file)
+  expect(now.prepare('SELECT content FROM message WHERE id = ?').get(id)).toBeDefined()
+  expect(now.prepare('SELECT text FROM file').all()).not.toEqual([])
+  expect(now.prepare('SELECT photo FROM member WHERE id = 1001').get()).toEqual({ photo: '' })
+  expect(now.prepare('SELECT * FROM appointment').all()).toEqual([])
+  now.close()
+  expect(readdirSync(folder)).toEqual(['state.sqlite'])
   rmSync(folder, { recursive: true })
 })

@@ -1,5 +1,4 @@
-import { createHash } from 'node:crypto'
-import { chmodSync, renameSync, rmSync } from 'node:fs'
+import { chmodSync } from 'node:fs'
 import BetterSqlite, { type Database } from 'better-sqlite3'
 import { accountTables } from './account/tables'
 import { companyTables } from './company/records'
@@ -16,6 +15,7 @@ import { appointmentTables } from './work/appointments'
 import { noticeTables } from './work/notices'
 import { workItemTables } from './work/workItems'
 
+/** Files of earlier versions get what is new here. A new column of an old table may be NULL or has a default. */
 const tables = [
   'CREATE TABLE IF NOT EXISTS setting (name TEXT PRIMARY KEY, value TEXT NOT NULL);',
   accountTables,
@@ -34,33 +34,37 @@ const tables = [
   appointmentTables,
 ].join('\n')
 
-/** A file knows which tables it was made with. */
-const layout = createHash('sha1').update(tables).digest().readInt32BE()
+const columnsOf = (database: Database) =>
+  database
+    .prepare<[], { table: string; name: string; definition: string }>(
+      `SELECT kept.name AS "table", field.name, format('"%w" %s', field.name, field.type)
+         || iif(field."notnull", ' NOT NULL', '') || ifnull(' DEFAULT ' || field.dflt_value, '') AS definition
+       FROM sqlite_master AS kept, pragma_table_info(kept.name) AS field WHERE kept.type = 'table'`,
+    )
+    .all()
 
-function open(file?: string): Database {
+function addNewColumns(database: Database) {
+  const found = columnsOf(database)
+  const model = new BetterSqlite(':memory:').exec(tables)
+  for (const { table, name, definition } of columnsOf(model)) {
+    const known = found.filter(column => column.table === table)
+    if (known.length && !known.some(column => column.name === name)) {
+      database.exec(`ALTER TABLE "${table}" ADD COLUMN ${definition}`)
+    }
+  }
+  model.close()
+}
+
+/** Opens the state of the service: a file, also one of an earlier or later version, or memory without one. */
+export function openStore(file?: string): Database {
   const database = new BetterSqlite(file ?? ':memory:')
   if (file) chmodSync(file, 0o600)
   database.pragma('journal_mode = WAL')
   database.pragma('synchronous = NORMAL')
-  return database
-}
-
-/**
- * Opens the state of the service: a file, or memory without one. A file of another version is put aside, for it
- * holds a sample company only.
- */
-export function openStore(file?: string): Database {
-  let database = open(file)
-  const found = database.pragma('user_version', { simple: true })
-  const isNew = !database.prepare('SELECT 1 FROM sqlite_master LIMIT 1').get()
-  if (file && !isNew && found !== layout) {
-    database.close()
-    renameSync(file, `${file}.old`)
-    for (const suffix of ['-wal', '-shm']) rmSync(file + suffix, { force: true })
-    console.log(`本地服务的数据格式已更新，旧数据保存在 ${file}.old`)
-    database = open(file)
-  }
-  database.exec(tables)
-  database.pragma(`user_version = ${layout}`)
+  database.transaction(() => {
+    // First, since an index may need them.
+    if (file) addNewColumns(database)
+    database.exec(tables)
+  })()
   return database
 }
