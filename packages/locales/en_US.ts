@@ -2186,6 +2186,7 @@ const table: LanguageTable = {
   '[飞行]': '[Flight]',
   '<%=host%> 想打开您下载的文件“<%=name%>”': '<%=host%> wants to open “<%=name%>”, which you have downloaded',
   '<%=host%> 不能打开其他程序': '<%=host%> may not open other programs',
+  此链接不能打开其他程序: 'This link may not open other programs',
   想使用您的摄像头和麦克风: 'wants to use your camera and microphone',
   允许: 'Allow',
   '来自外部网站 <%=host%>': 'From the external site <%=host%>',

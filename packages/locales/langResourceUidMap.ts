@@ -2060,6 +2060,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '[飞行]': 'UID:P_XTPC-FE_8E44DAA9AD7DDE54',
   '<%=host%> 想打开您下载的文件“<%=name%>”': 'UID:P_XTPC-FE_D07BC3907EFD8ED8',
   '<%=host%> 不能打开其他程序': 'UID:P_XTPC-FE_FC3451FED924C4B6',
+  此链接不能打开其他程序: 'UID:P_XTPC-FE_7A1C50E2B94D3F68',
   想使用您的摄像头和麦克风: 'UID:P_XTPC-FE_3A3BA213F10C6777',
   允许: 'UID:P_XTPC-FE_6208A5E36CD752AD',
   '来自外部网站 <%=host%>': 'UID:P_XTPC-FE_12594E9371B2F0CF',
