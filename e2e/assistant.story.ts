@@ -185,3 +185,25 @@ it('sums up what was said in a chat today, with the names of those who said it',
   await summary.locator('.member-box').click()
   await zhang.page.waitForSelector('button ::-p-text(发消息)')
 })
+
+it('sums up a list, shows at once what else is asked, and has it all again after Escape', async () => {
+  const content = '预算表还差两个部门的数字，周四之前补齐，周五上午一起过一遍。'.repeat(4)
+  service.control.message({ from: 1001, to: 2001, content })
+  await li.page.locator('.strip .tab ::-p-text(单聊)').click()
+  await li.page.locator('.filtered .summary ::-p-text(生成摘要)').click()
+  await until('the summary', async () => {
+    // the page may give way to a newer one
+    const text = await (await panelOf(li)).evaluate(() => document.body.innerText).catch(() => '')
+    return /张三\s*：预算表还差两个部门/.test(text) && text.includes('重新生成')
+  })
+  const panel = await panelOf(li)
+  const path = '/sysadmin/rest/user/drumlet/zeq/2001/msghistory/batch/chat/today'
+  service.control.addRule({ path, delay: 2000 })
+  await panel.locator('button ::-p-text(今日消息生成摘要)').click()
+  await panel.waitForSelector('::-p-text(正在为您进行摘要汇总)')
+  await panel.waitForSelector('::-p-text(您确定要全部生成吗)')
+  await li.page.keyboard.press('Escape')
+  await until('the end of the panel', () => panel.isClosed())
+  await li.page.locator('.filtered .summary ::-p-text(生成摘要)').click()
+  await (await panelOf(li)).waitForSelector('::-p-text(预算表还差两个部门)')
+})

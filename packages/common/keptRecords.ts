@@ -1,8 +1,11 @@
 import { type Clock, systemClock } from './clock'
 import { logger } from './logger'
 
-/** What was written and not sent, and what was read while nobody could be told. `sealed`: what a member has left behind for his next time, under no id. */
-export type KeptKind = 'draft' | 'message' | 'upload' | 'receipt' | 'sealed'
+/**
+ * What was written and not sent, and what was read while nobody could be told. `sealed`: what a member has left behind for
+ * his next time, under no id. `summary`: what the assistant's own pages have summed up.
+ */
+export type KeptKind = 'draft' | 'message' | 'upload' | 'receipt' | 'sealed' | 'summary'
 
 /**
  * Records of a member that outlive the client, files with their content among them. A failure is logged: whoever writes

@@ -25,6 +25,11 @@ export const getLanguage = (): string =>
       navigator.language,
   )
 
+const tags: Readonly<Record<string, string>> = { zhs: 'zh-CN', zht: 'zh-TW', fr: 'fr', jp: 'ja' }
+
+/** As a document names its language. Where a language has no texts, the page speaks English. */
+export const languageTag = () => own(tags, getLanguage()) ?? 'en'
+
 /** Each text in the page's language. Some speak further ones. */
 type Texts<Key extends string> = Record<PageLanguage, Record<Key, string>> &
   Partial<Record<'fr' | 'jp', Record<Key, string>>>

@@ -6,7 +6,7 @@ export interface DigestState {
   sourceType?: 'today' | 'unread'
   /** The last record of the panel; its category's id goes back with each request. */
   baseInfo?: Fields
-  msgList?: AnswerItem[]
+  msgList?: readonly AnswerItem[]
   historyDigest?: Record<string, unknown>
   sessionScope?: Record<string, unknown>
   isLoading?: boolean

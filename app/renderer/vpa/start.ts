@@ -15,6 +15,7 @@ import { resetInitParam } from './container/initParam'
 import { learnUser } from './container/signedIn'
 import { type Platform, enterEnvironment, jxEnv } from './environment'
 import { type Speaker, useSpeaker } from './facade/speech'
+import { languageTag } from './language'
 import { logger } from './log'
 import { followNetwork } from './network'
 import { keepUpdated } from './packages/updatePages'
@@ -37,6 +38,7 @@ export function start(
   resetInitParam()
   learn()
   useSpeaker(speaker)
+  document.documentElement.lang = languageTag()
   document.title = `VPA - ${jxEnv.platform}`
   const app = createApp(App)
   app.config.errorHandler = error => logger.error('智能助手页面异常', { error })

@@ -8,6 +8,7 @@ import { logger } from '#common/logger'
 import { hearShell } from '#common/shell'
 import { Toast } from './components/toast/toast'
 import { followCutTexts } from './cutTexts'
+import { followLanguage } from './documentLanguage'
 import { followDoubleClicks } from './doubleClick'
 import { setLaunchApp } from './launch'
 import { installControls } from './theme/controls'
@@ -27,6 +28,7 @@ export const kit = {
     logErrors(app)
     followDoubleClicks()
     followThemeType()
+    followLanguage()
     installControls(app)
     setLaunchApp(app)
     followUser()

@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import type { Component } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { SCENE_PC_DIGEST_AI } from '#common/assistantPage'
+import { SCENE_PC_DIGEST_AI, SCENE_PC_DIGEST_AI_BATCH } from '#common/assistantPage'
 import type { DigestMessage } from '#common/hostedPages'
 import AICard from '../cards/AICard/index.vue'
 import GuessUserAsk from '../cards/GuessUserAsk.vue'
@@ -12,9 +12,11 @@ import SelectMsgScope from '../cards/SessionScope/SelectMsgScope.vue'
 import { failureText, type streamPromptTemplate } from '../chat/streams'
 import { enterEnvironment } from '../environment'
 import DigestHeader from '../screens/DigestHeader.vue'
+import { saveDigestData } from '../facade/digestCache'
 import { useDigest } from '../screens/useDigest'
 import { useMsgList } from '../store/messages'
 import { cardSurroundings } from '../testing/fakeVpa'
+import { askPanel } from './askPanel'
 import { encodeDigestMembers, memberCode } from './codeMembers'
 import { buildDigestPrompt } from './prompt'
 import { readAnswer } from './readAnswer'
@@ -154,18 +156,64 @@ it.each([
   },
 )
 
-it('leaves to the panel what is for it, and sums up what comes from there', async () => {
-  enterEnvironment({ language: 'zh_CN', scene: SCENE_PC_DIGEST_AI })
+/** The page of the scene, and what the panel around it says. */
+async function openDigest(scene: string) {
+  enterEnvironment({ language: 'zh_CN', scene, id: 'work', vltAccessToken: 'token' })
   const { global } = cardSurroundings()
   const page = mount({ setup: () => (useDigest(), () => '') }, { global })
-  const say = async (verb: string) => {
-    const data = { type: `${SCENE_PC_DIGEST_AI}/${verb}`, data: { id: '2001' } }
-    dispatchEvent(new MessageEvent('message', { data }))
+  const messages = useMsgList()
+  await vi.waitUntil(() => messages.list.length)
+  const shown = () => messages.list.map(({ data }) => data.modelID)
+  async function say(verb: string, data: object = {}) {
+    dispatchEvent(new MessageEvent('message', { data: { type: `${scene}/${verb}`, data } }))
     await flushPromises()
-    return useMsgList().list.length
+    return shown()
   }
-  expect([await say('showMember'), await say('today')]).toEqual([0, 2])
+  return { page, messages, shown, say }
+}
+const isWaiting = 'AICard/LoadingDigest'
+
+it('leaves to the panel what is for it, and sums up what comes from there', async () => {
+  const { page, say } = await openDigest(SCENE_PC_DIGEST_AI)
+  expect(await say('showMember', { id: '2001' })).toEqual([isWaiting])
+  expect(await say('today')).toEqual(['AICard/ISay', 0])
   page.unmount()
+})
+
+it('shows at once what was asked, refuses a second wish aloud, and says when nothing comes', async () => {
+  const post = vi.spyOn(window, 'postMessage').mockReturnValue().mockClear()
+  const { page, messages, shown, say } = await openDigest(SCENE_PC_DIGEST_AI_BATCH)
+  await say('unread', { isFirstEnter: true })
+  expect(shown()).toEqual(['GuessUserAsk', 'AICard/ISay'])
+  vi.useFakeTimers()
+  askPanel('today')
+  expect(shown().slice(2)).toEqual(['AICard/ISay', isWaiting])
+  askPanel('unread')
+  expect(document.body.textContent).toContain('请稍等，正在思考中...')
+  const asked = { id: 'work', ignore: true, isAll: true }
+  expect(post.mock.calls).toEqual([[{ type: `${SCENE_PC_DIGEST_AI_BATCH}/today`, data: asked }, '*']])
+
+  vi.advanceTimersByTime(60_000)
+  expect(JSON.stringify(messages.list.at(-1))).toContain(failureText)
+  vi.useRealTimers()
+  expect((await say('today')).slice(2)).toEqual(['AICard/ISay'])
+  page.unmount()
+})
+
+it('keeps the summaries of a busy day apart from the little that all pages can store together', async () => {
+  localStorage.clear()
+  const first = await openDigest(SCENE_PC_DIGEST_AI_BATCH)
+  const groupMessages = { g1: { messages: [message('早'.repeat(9000))] } }
+  await first.say('unread', { groupMessages })
+  first.messages.addMsg({ id: 'card', data: { modelID: 'MultiAICard', msgData: { groupMessages } } })
+  await saveDigestData()
+  first.page.unmount()
+
+  const again = await openDigest(SCENE_PC_DIGEST_AI_BATCH)
+  expect(again.shown()).toEqual(['GuessUserAsk', 'AICard/ISay', 'MultiAICard'])
+  expect(again.messages.list.at(-1)!.data.msgData).toEqual({ groupMessages })
+  expect(JSON.stringify({ ...localStorage }).length).toBeLessThan(1000)
+  again.page.unmount()
 })
 
 it('runs one row after another', () => {

@@ -1,7 +1,7 @@
 import { onBeforeUnmount } from 'vue'
 import { SCENE_PC_DIGEST_AI, SCENE_PC_DIGEST_AI_BATCH, SCENE_PC_DIGEST_AI_SELF } from '#common/assistantPage'
-import { type Fields, copyOf, fieldsOf, isRecord, textOf } from '#common/json'
-import { askForFirst } from '../digest/askPanel'
+import { type Fields, fieldsOf, isRecord, textOf } from '#common/json'
+import { askForFirst, awaitMessages } from '../digest/askPanel'
 import { isScene } from '../environment'
 import { sendMessage } from '../chat/sendQuestion'
 import { type KeptDigest, restoreDigest, saveDigestData } from '../facade/digestCache'
@@ -18,8 +18,7 @@ const histories = {
   SessionScope: ['historyScope', 'sessionScope'],
 } as const
 
-function restored(item: AnswerItem, kept: KeptDigest): AnswerItem {
-  const { id, data } = copyOf(item) as AnswerItem
+function restored({ id, data }: AnswerItem, kept: KeptDigest): AnswerItem {
   const [field, source] = histories[data.modelID as keyof typeof histories] ?? []
   const history = source && fieldsOf(kept[source])[id]
   return { id, data: { ...data, ...(history !== undefined && { [field]: history }), formStorage: true } }
@@ -36,8 +35,10 @@ export function useDigest() {
   async function begin() {
     __shared.digestData = {}
     const kept = await restoreDigest()
-    if (!kept?.msgSlice.length) {
-      return messages.addMsg({ id: 'GuessUserAsk', data: { modelID: 'GuessUserAsk' } })
+    // a panel that was closed at once has only its greeting
+    if (!kept?.msgSlice.some(({ data }) => data.modelID === 'AICard/ISay')) {
+      messages.addMsg({ id: 'GuessUserAsk', data: { modelID: 'GuessUserAsk' } })
+      return awaitMessages()
     }
     hasRestored = true
     Object.assign(__shared.digestData, {
@@ -47,19 +48,22 @@ export function useDigest() {
     for (const item of kept.msgSlice) messages.addMsg(restored(item, kept))
     scrollToBottom(50, 'instant')
   }
-  const isReady = isBatch ? begin() : Promise.resolve()
+  const isReady = isBatch ? begin() : Promise.resolve(awaitMessages())
 
   function sumUpCategory(type: string, data: Fields | undefined) {
     if (type.endsWith('/close') || data?.ignore) return
     if (data && /\/(unread|today)$/.test(type))
       __shared.digestData = { ...__shared.digestData, baseInfo: data }
-    if (data && !(data.isFirstEnter && hasRestored)) ask(type, data)
+    if (!data || (data.isFirstEnter && hasRestored)) return
+    messages.dropAwaited()
+    ask(type, data)
   }
 
   function sumUpChat(type: string, data: Fields | undefined) {
     if (!data) return
     const sourceType = type.includes('today') ? 'today' : 'unread'
     __shared.digestData = __shared.digestData?.sourceType ? __shared.digestData : { sourceType }
+    messages.dropAwaited()
     sendMessage({ ...data, msg: type })
   }
 

@@ -1,19 +1,22 @@
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import { SCENE_PC_DIGEST_AI } from '#common/assistantPage'
-import { type Fields, copyOf } from '#common/json'
+import type { Fields } from '#common/json'
 import { Toast } from '#web/base/components/toast/toast'
 import { type Addressee, addressee, dividerFor, onceMore } from '../chat/addressee'
 import { isScene } from '../environment'
 import { pageText } from '../pageText'
 import { __shared } from '../shared'
-import type { AnswerItem, ButtonStatus, EntryMeta, Question } from '../types'
+import type { AnswerItem, ButtonStatus, CardRecord, EntryMeta, Question } from '../types'
 import { disableOldButtons } from '../util/answerList'
 
 type NewItem = Omit<AnswerItem, 'id'> & { id?: string }
 
 /** Cards that the language model writes, until their entry has a status. */
 const writers: unknown[] = ['StreamText', 'AICard', 'MultiAICard']
+
+/** Stand where an answer is to come. */
+const thinking: unknown[] = [0, 'AICard/LoadingDigest']
 
 /** Entries that say who answers below them. */
 const tellSpeaker: unknown[] = ['ISay', 'AICard/ISay', 'DividerCard']
@@ -39,7 +42,7 @@ export const useMsgList = defineStore('msgList', () => {
   const robotList = shallowRef<readonly Fields[]>([])
 
   const metaOf = (id?: string): Partial<EntryMeta> => meta.value[id ?? ''] ?? {}
-  const isThinking = (item?: AnswerItem) => item?.data.modelID === 0
+  const isThinking = (item?: AnswerItem) => thinking.includes(item?.data.modelID ?? '')
   const isAnswering = (item?: AnswerItem) =>
     isThinking(item) || (writers.includes(item?.data.modelID ?? '') && !metaOf(item?.id).status)
 
@@ -79,7 +82,7 @@ export const useMsgList = defineStore('msgList', () => {
     if (isDivider && !mayGoOn()) return
     if (isDivider) append({ id, ...item })
     else place({ id, ...item })
-    if (__shared.digestData) __shared.digestData.msgList = copyOf(list.value) as AnswerItem[]
+    if (__shared.digestData) __shared.digestData.msgList = list.value
   }
 
   /** The question names a button of the last card: that one waits for its answer then. */
@@ -140,6 +143,14 @@ export const useMsgList = defineStore('msgList', () => {
       const opened = ([id, known]: [string, EntryMeta]) => [id, { ...known, opened: true }]
       meta.value = Object.fromEntries(Object.entries(meta.value).map(opened))
     },
+    /** The messages for a summary are being gathered. What was asked stands there meanwhile, where anybody has asked. */
+    awaitMessages(question?: CardRecord) {
+      const id = crypto.randomUUID()
+      if (question) append({ id, data: { ...question, isAwaited: true } })
+      setMeta(id, { sent: true })
+      append({ id: crypto.randomUUID(), data: { modelID: 'AICard/LoadingDigest', isAwaited: true } })
+    },
+    dropAwaited: () => void (list.value = list.value.filter(({ data }) => !data.isAwaited)),
     /** The conversation begins anew; its greeting stays. */
     forget: () => void (list.value = list.value.filter(isOfGreeting)),
     kept(): KeptMessages {

@@ -4,6 +4,7 @@ import { enterEnvironment } from '../../environment'
 import { useMsgList } from '../../store/messages'
 import { cardSurroundings } from '../../testing/fakeVpa'
 import { partiesOf } from './orderLines'
+import RqcCreatePurchaseOrder from './RqcCreatePurchaseOrder.vue'
 import RqcReportBug from './RqcReportBug.vue'
 
 beforeEach(() => enterEnvironment({ language: 'zh_CN' }))
@@ -28,6 +29,19 @@ it('groups the lines of an order by supplier, whatever their keys are called', (
     },
   ])
   expect(partiesOf(lines, true)[0]?.goods[0]?.quantity).toBe('数量：12 吨')
+})
+
+it.each([
+  [{}, 0, '未能打开单据'],
+  [{ url: '/order?id=1' }, 1, ''],
+])('opens the page of an order, or says that there is none: %j', async (more, times, said) => {
+  document.body.innerHTML = ''
+  const { global, vpa } = cardSurroundings()
+  const order = { props: { id: 'order', data: { data: {}, ...more }, record: {} }, global }
+  const buttons = mount(RqcCreatePurchaseOrder, order).findAll('.buttons button')
+  await buttons.at(-1)!.trigger('click')
+  expect(vpa.openPage).toHaveBeenCalledTimes(times)
+  expect(document.body.textContent).toBe(said)
 })
 
 it('waits with its button for the answer, also when a first try has failed', async () => {
