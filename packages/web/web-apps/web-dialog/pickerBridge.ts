@@ -59,11 +59,18 @@ export function createPickerBridge(page: Pick<HostedPage, 'postMessage'>) {
     return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, received(part)]))
   }
 
+  /** Earlier calls and functions. */
+  function forget() {
+    hostFunctions.clear()
+    waiting.clear()
+  }
+
   return {
-    /** What the page runs to begin. Earlier calls and functions are forgotten. */
+    forget,
+
+    /** What the page runs to begin. */
     start(parameters: Fields) {
-      hostFunctions.clear()
-      waiting.clear()
+      forget()
       return `(${installPickerBridge})()
 __korvaneSelectMembersBridge.resetWebCallbacks()
 globalThis.selectInstance = new KorvaneWebSelectMember(${sourceOf(parameters, [])})`

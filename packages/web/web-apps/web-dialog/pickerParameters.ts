@@ -2,6 +2,7 @@ import { appConfig } from '#common/appConfig'
 import type { MemberPickerSettings } from '#common/hostedPages'
 import { type Fields, fieldsOf, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
+import { isServiceAddress } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import { getForwardRecentSessions } from '#web/shared/forwarding/recentSessions'
 
@@ -63,6 +64,10 @@ function recentChats({ isRecentChatOnlyMember, isDeleteFileTransferAssistant }: 
   return sessions.map(session => (session.type === 'groupchat' ? group(session) : person(session)))
 }
 
+/** Whom the page asks for people, with the user's session. A page that opens the picker may say it, too. */
+const domainOf = ({ domainUrl }: MemberPickerSettings) =>
+  isServiceAddress(textOf(domainUrl)) ? domainUrl : appConfig.dovHost
+
 /** What the picker's page starts with. The opener's settings go before the client's own. */
 export async function getSelectMembersParams(
   settings: MemberPickerSettings,
@@ -81,7 +86,6 @@ export async function getSelectMembersParams(
     client: 'pc',
     // What the page keeps for the next time is his alone.
     memberId: vuexBridge.getLogonUser()?.member_id,
-    domainUrl: appConfig.dovHost,
     isFoucsLeftSearch: true,
     minWidth: 600,
     minHeight: size.height,
@@ -94,6 +98,7 @@ export async function getSelectMembersParams(
     // the page asks to be closed through it, also where its opener has nothing to undo
     onCancel() {},
     ...settings,
+    domainUrl: domainOf(settings),
     ...(settings.tabKeys?.includes('recentChat') ? { recentChatList: recentChats(settings) } : {}),
   }
 }

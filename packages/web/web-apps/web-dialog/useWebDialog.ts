@@ -45,8 +45,10 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
   const router = useRouter()
   const messageText = ref('')
   const bridge = createPickerBridge({ postMessage: record => void host.value?.postMessage(record) })
-  let confirm = (_result: MemberPickerResult) => {}
-  let cancel = () => {}
+  const nothing = () => {}
+  /** Of the picker that is shown. */
+  let confirm: (result: MemberPickerResult) => void = nothing
+  let cancel = nothing
 
   const gather = ({ meta = {}, showMessage }: WebDialogOptions) =>
     getSelectMembersParams(meta, { showMessage: Boolean(showMessage) })
@@ -56,6 +58,8 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
     () => props.options,
     options => {
       messageText.value = ''
+      confirm = cancel = nothing
+      bridge.forget()
       gathered = options.resourceType === 'selectMembers' ? gather(options) : undefined
       gathered?.catch(() => {})
     },
@@ -69,6 +73,13 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
     if (data !== undefined && data !== null) fromWebview?.postMessage(fieldsOf(data))
     props.close()
     onClose?.()
+  }
+
+  const isPageTrusted = () => isTrustedPage(host.value?.hostedPage.address() ?? '')
+  /** What the picker says is done in the user's name, so no page that stands elsewhere or in its place may say it. */
+  const fromPicker = (answer: (data: unknown) => unknown) => (message: HostedMessage) => {
+    if (props.options.resourceType === 'selectMembers' && isPageTrusted()) return answer(message.data)
+    logger.warn({ message: '不是选人页面，未处理其消息', extra: { type: message.type } })
   }
 
   const tellOpener = (message: HostedMessage) => props.options.callback?.(message, host.value?.hostedPage)
@@ -94,8 +105,8 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
   const handlers: Record<string, (message: HostedMessage) => unknown> = {
     onLoad: tellOpener,
     PCTXLAddSchedule: tellOpener,
-    selectMembersInvokeHostCallback: ({ data }) => invokeForPicker(fieldsOf(data)),
-    selectMembersWebCallbackResponse: ({ data }) => bridge.settle(data),
+    selectMembersInvokeHostCallback: fromPicker(data => invokeForPicker(fieldsOf(data))),
+    selectMembersWebCallbackResponse: fromPicker(bridge.settle),
     close: ({ data }) => hideDialog(data),
     closeTXLAdd: close,
     scheduleEditCancel: close,
@@ -125,8 +136,7 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
     const parameters = await (gathered ?? gather(options))
     gathered = undefined
     if (props.options !== options || !props.visible) return
-    const address = host.value?.hostedPage.address() ?? ''
-    if (!isTrustedPage(address)) return logger.warn({ message: '选人页面不可信，未启动选人组件' })
+    if (!isPageTrusted()) return logger.warn({ message: '选人页面不可信，未启动选人组件' })
     await host.value?.handleExecuteScript(bridge.start(parameters))
   }
 

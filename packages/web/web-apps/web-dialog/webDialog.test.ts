@@ -4,16 +4,18 @@ import { createApp } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { GuestEvents, GuestView } from '#constant/pageRuntime'
-import type { HostedPage, WebDialogOptions } from '#common/hostedPages'
+import type { HostedPage, MemberPickerResult, WebDialogOptions } from '#common/hostedPages'
 import { appConfig } from '#common/appConfig'
 import { fakeShell } from '#common/testing/fakeShell'
+import { createTestCache } from '#im/cache/testing/testCache'
 import { setLaunchApp } from '#web/base/launch'
 import { openWebDialog, prepareWebDialog } from './openWebDialog'
 
 interface Guest {
+  url: string
   loaded: string[]
   posted: string[]
-  say: (record: object) => void
+  say: (record: object, channel?: string) => void
   ready: () => void
   focus: () => void
   /** Another page has come to it. */
@@ -25,6 +27,7 @@ beforeEach(async () => {
   document.body.innerHTML = '<div class="KW-container"></div>'
   guests.length = 0
   setActivePinia(createPinia())
+  createTestCache({ database: { digest: { getGroupList: async () => [] } } })
   setLaunchApp(
     createApp({}).use(
       createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] }),
@@ -35,18 +38,24 @@ beforeEach(async () => {
   const createGuest = () => {
     const listeners: Partial<Record<keyof GuestEvents, (...values: unknown[]) => void>> = {}
     const guest: Guest = {
+      url: 'https://a.example/',
       loaded: [],
       posted: [],
-      say: record => listeners.message?.('ipc-message-from-webview', record),
+      say: (record, channel = 'ipc-message-from-webview') => listeners.message?.(channel, record),
       ready: () => listeners.domReady?.(),
       focus: vi.fn<() => void>(),
-      show: url => listeners.navigated?.({ url, inPage: false }),
+      show(url) {
+        guest.url = url
+        listeners.navigated?.({ url, inPage: false })
+      },
     }
     guests.push(guest)
     return {
       element: document.createElement('div'),
       id: Promise.resolve(guests.length),
-      url: 'https://a.example/',
+      get url() {
+        return guest.url
+      },
       on: (event: keyof GuestEvents, listener: () => void) => void (listeners[event] = listener),
       load: (url: string) => void guest.loaded.push(url),
       evaluate: async (script: string) => void guest.posted.push(script),
@@ -145,4 +154,43 @@ it('hands what the page says to the opener, and closes when it is done', async (
   await open({ ...options, maskClose: false })
   document.querySelector<HTMLElement>('.common-dialog .backdrop')!.click()
   expect(onClose).toHaveBeenCalledTimes(2)
+})
+
+it('lets nobody but the picker that is shown choose in the user’s name', async () => {
+  appConfig.dovHost = 'https://work.firm.example'
+  const onConfirm = vi.fn<(result: MemberPickerResult) => void>()
+  const onSearch = vi.fn<() => void>()
+  const domainUrl = 'https://evil.example'
+  const call = (callbackKey: string) => {
+    const data = { callbackKey, args: [{ members: [{ id: '1002' }] }] }
+    guests[0]!.say({ type: 'selectMembersInvokeHostCallback', data })
+  }
+  const callAll = () => ['onSearch', 'onConfirm'].forEach(call)
+  const openPicker = async () => {
+    const dialog = await open({ resourceType: 'selectMembers', meta: { onConfirm, onSearch, domainUrl } })
+    guests[0]!.show('https://work.firm.example/picker')
+    guests[0]!.say({ module: 'web-loaded' }, 'call-host-module')
+    await flushPromises()
+    return dialog
+  }
+
+  const cancelled = await openPicker()
+  guests[0]!.show('https://evil.example/')
+  callAll()
+  cancelled.close()
+  for (const resourceType of ['', 'selectMembers'] as const) {
+    const foreign = await open({ url: 'https://evil.example/', resourceType })
+    callAll()
+    guests[0]!.show('https://work.firm.example/picker')
+    callAll()
+    foreign.close()
+  }
+  expect([onSearch, onConfirm].flatMap(({ mock }) => mock.calls)).toEqual([])
+
+  await openPicker()
+  // it sends the session where it asks for people
+  expect(guests[0]!.posted.at(-1)).not.toContain(domainUrl)
+  callAll()
+  expect(onSearch).toHaveBeenCalledOnce()
+  expect(onConfirm).toHaveBeenCalledExactlyOnceWith({ members: [{ id: '1002' }], messageText: '' })
 })
