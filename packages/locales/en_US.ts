@@ -2185,6 +2185,11 @@ const table: LanguageTable = {
   '[高铁]': '[High-speed Train]',
   '[飞行]': '[Flight]',
   '<%=host%> 想打开您下载的文件“<%=name%>”': '<%=host%> wants to open “<%=name%>”, which you have downloaded',
+  '有链接或网页要为您下载文库中的文件，是否继续？':
+    'A link or a web page wants to download files of the library for you. Continue?',
+  '有链接或网页要为您打开视频会议，是否继续？':
+    'A link or a web page wants to open a video meeting for you. Continue?',
+  '<%=host%> 想下载文件“<%=name%>”': '<%=host%> wants to download the file “<%=name%>”',
   '<%=host%> 不能打开其他程序': '<%=host%> may not open other programs',
   此链接不能打开其他程序: 'This link may not open other programs',
   想使用您的摄像头和麦克风: 'wants to use your camera and microphone',

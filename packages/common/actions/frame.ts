@@ -22,8 +22,13 @@ export const frameActions = {
 }
 
 export const callActions = {
-  /** Acts on what a link or another program asks of the client. */
+  /**
+   * Acts on what a link, a foreign page or another program asks of the client. Before a meeting or a download the user is
+   * asked.
+   */
   dispatchCallParams: action<Record<string, unknown> | null>(),
+  /** The same for a page of the service, which has asked him itself. */
+  dispatchServiceCall: action<Record<string, unknown>>(),
 }
 
 /** For programs that have asked for a meeting. */

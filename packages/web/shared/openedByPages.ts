@@ -1,5 +1,6 @@
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
+import { pageActions } from '#common/pageActions'
 import { isTrustedPage } from '#http'
 import { Toast } from '#web/base'
 
@@ -18,6 +19,10 @@ export function mayPageOpen(page: string, url: string): boolean {
   const scheme = schemeOf(url)
   return !scheme || harmless.includes(scheme) || isTrustedPage(page)
 }
+
+/** What a page asks of the client, as a link of the client's own scheme would. */
+export const dispatchForPage = (page: string, params: Record<string, unknown>) =>
+  isTrustedPage(page) ? pageActions.dispatchServiceCall(params) : pageActions.dispatchCallParams(params)
 
 /** Who has clicked hears why nothing opens. */
 export function refuseProgram({ url, referrer = '' }: { url: string; referrer?: string }): void {

@@ -2,12 +2,11 @@ import type { NewWindowRequest } from '#constant/events'
 import { debounceCall } from '#common/calls'
 import { numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
-import { pageActions } from '#common/pageActions'
 import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { buildSsoUrl, getSsoUrl } from '#http/ssoUrl'
 import { openLink } from './openLink'
-import { isAsked, mayPageOpen, refuseProgram } from '#web/shared/openedByPages'
+import { dispatchForPage, isAsked, mayPageOpen, refuseProgram } from '#web/shared/openedByPages'
 
 const betweenWindows = 500
 
@@ -24,7 +23,7 @@ async function open(data: NewWindowRequest) {
   if (url.startsWith('blob:')) return openLink({ url, partition, use: 'internalBrowser', customArgs })
   if (/(pc|zeq)-bridge\/index\.html/i.test(url)) {
     const parameters = parseUrlQuery(url)
-    if (Object.keys(parameters).length) return pageActions.dispatchCallParams({ ...parameters })
+    if (Object.keys(parameters).length) return dispatchForPage(textOf(data.referrer), { ...parameters })
   }
   if (data.refererPage === 'library') return openLink({ url, use: 'internalBrowser', ...source })
 

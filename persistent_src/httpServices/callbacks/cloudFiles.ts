@@ -5,6 +5,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isWebAddress, joinAddress } from '../address'
 import { call } from '../call'
 import { tenantDataCenterUrl } from '../domains'
+import { libraryPage } from '../libraryPage'
 import { type EntityScope, type Id, ofEntity } from '../requestParts'
 import { ServiceError, isError } from '../serviceError'
 import { type Callbacks, answer, asItIs, refuse } from './answer'
@@ -12,7 +13,7 @@ import { type Callbacks, answer, asItIs, refuse } from './answer'
 /** The tenant that all personal files belong to. */
 const personalTenant = 'ec_social'
 const personal = 2
-const pages = '/sorrel-ec-file/zul-wh/file/index.html#'
+const pages = `${libraryPage}#`
 
 /** Whose file it is. */
 export interface CloudFileScope extends EntityScope {

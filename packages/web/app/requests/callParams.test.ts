@@ -8,7 +8,7 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useCommonStore, useTenantStore, useUserStore } from '#web/base'
-import { dispatchCallParams } from './callParams'
+import { dispatchCallParams, dispatchServiceCall } from './callParams'
 
 const done: unknown[] = []
 const note = (name: string) => async () => (options: unknown) => void done.push([name, options])
@@ -21,6 +21,7 @@ const router = { replace: (place: unknown) => void done.push(['route', place]) }
 
 appConfig.dovHost = 'https://portal.company.example'
 deploymentSettings.stages.production.objectStorageHost = 'https://store.company.example'
+const files = 'https://portal.company.example/sorrel-ec-file'
 const library = { zeqType: 'library', fids: '1' }
 const agent = { zeqType: 'agent', tenantId: 't', vltUserId: 'v', staffId: 's' }
 const mine = { member_id: '1001', tenant_id: 't', vlt_user_id: 'v', qz_id: '7' }
@@ -43,9 +44,17 @@ beforeEach(() => {
   document.body.innerHTML = ''
 })
 
-async function dispatch(params: Record<string, string>) {
+/** What a link asks for, and what the user answers where he is asked. */
+async function dispatch(params: Record<string, string>, answer = '确定') {
   useCommonStore().update_call_params({ ...params, time: 1 })
+  const buttons = () => [...document.querySelectorAll<HTMLElement>('.confirm-wrapper button')]
+  const user = setInterval(() =>
+    buttons()
+      .find(({ textContent }) => textContent.trim() === answer)
+      ?.click(),
+  )
   await dispatchCallParams(params, router)
+  clearInterval(user)
   expect(useCommonStore().callParams).toBeNull()
 }
 
@@ -65,7 +74,9 @@ it.each<[Record<string, string>, unknown?]>([
     { ...library, type: 'UPLOAD_NEW_VERSION', nativeFileList: '/etc' },
     ['route', { path: '/main/library', query: { fids: '1' } }],
   ],
-  [{ ...library, url: 'https://portal.company.example/a' }, ['route', expect.anything()]],
+  [{ zeqType: 'library', url: `${files}/zul-wh/file/index.html#/x` }, ['route', expect.anything()]],
+  [{ ...library, url: 'https://portal.company.example/sorrel-ec-link/group/pc/exit?gid=7' }],
+  [{ ...library, url: `${files}/zul-wh/file/../../rest/exit` }],
   [{ ...library, url: 'https://files.company.example/a' }],
   [{ ...library, url: 'https://store.company.example/anybodys.html' }],
   [{ ...library, url: 'https://other.example/?a=https://portal.company.example' }],
@@ -86,6 +97,18 @@ it.each<[Record<string, string>, unknown?]>([
 ])('does what a link asks for: %o', async (params, expected) => {
   await dispatch(params)
   expect(done).toEqual(expected ? [expected] : [])
+})
+
+it('opens no meeting and downloads nothing that the user does not want, unless the service’s page asks', async () => {
+  const wishes: Record<string, string>[] = [
+    { zeqType: 'zhumu' },
+    { zeqType: 'tencentMeeting', joinUrl: 'https://m' },
+    library,
+  ]
+  for (const wish of wishes) await dispatch(wish, '取消')
+  expect(done).toEqual([])
+  for (const wish of wishes) await dispatchServiceCall(wish, router)
+  expect(done).toHaveLength(wishes.length)
 })
 
 it('does nothing for another user or space, nor without a number to join, and says so', async () => {

@@ -6,10 +6,9 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { isServiceNotInNav } from '#common/servicesInNav'
-import { isWebAddress } from '#http/address'
-import { isTrustedPage } from '#http/domains'
+import { isOfLibrary } from '#http/libraryPage'
 import { KWIMCache } from '#im/cache'
-import { Toast, leadAway, pageQuery, useCommonStore, useUserStore } from '#web/base'
+import { Toast, isAgreed, leadAway, pageQuery, useCommonStore, useUserStore } from '#web/base'
 import { mayOpenGroup } from '#web/shared/groupMembership'
 
 const { START_MEETING, JOIN_MEETING } = MeetingInviteType
@@ -19,12 +18,22 @@ const source = MeetingSource.APPLICATION
 const isOne = (value: unknown) => Number(value) === 1
 const codeOf = (meetingNum: unknown) => (textOf(meetingNum) === '0' ? 0 : textOf(meetingNum) || 0)
 
-function startZhumu({ meetingNum, inviteType, showMeetingDialog }: Fields) {
+interface Surroundings {
+  router: Router
+  /** Whether the user wants what others have asked for. */
+  mayAct(message: string): Promise<boolean>
+}
+
+/** Whoever makes a link would else bring the user before a camera. */
+const mayMeet = ({ mayAct }: Surroundings) => mayAct(lang('有链接或网页要为您打开视频会议，是否继续？'))
+
+async function startZhumu({ meetingNum, inviteType, showMeetingDialog }: Fields, around: Surroundings) {
   const isJoining = isOne(inviteType)
   if (isOne(showMeetingDialog)) {
     return pageActions.openMeetingChooser({ inviteType: isJoining ? JOIN_MEETING : START_MEETING })
   }
   if (isJoining && !codeOf(meetingNum)) return Toast(lang('未找到会议号'))
+  if (!(await mayMeet(around))) return
   return pageActions.startVideoMeeting({
     openType: MeetingType.ZHUMU,
     source,
@@ -33,9 +42,13 @@ function startZhumu({ meetingNum, inviteType, showMeetingDialog }: Fields) {
   })
 }
 
-function startTencent({ meetingNum, joinUrl, inviteType, showMeetingDialog }: Fields) {
+async function startTencent(
+  { meetingNum, joinUrl, inviteType, showMeetingDialog }: Fields,
+  around: Surroundings,
+) {
   const way = textOf(inviteType ?? JOIN_MEETING)
   if (isOne(showMeetingDialog)) return pageActions.openMeetingChooser({ inviteType: way })
+  if (!(await mayMeet(around))) return
   return pageActions.startVideoMeeting({
     openType: MeetingType.TENCENT,
     source,
@@ -49,11 +62,11 @@ function startTencent({ meetingNum, joinUrl, inviteType, showMeetingDialog }: Fi
  * The library's page may read files of this computer, so it never loads a page from elsewhere, and nobody outside says
  * which files it uploads.
  */
-function openLibrary(params: Fields, router: Router) {
-  const url = textOf(params.url)
-  const isForeign = params.url && !(isWebAddress(url) && isTrustedPage(url))
-  if (isForeign || isServiceNotInNav(ServiceCode.LIBRARY)) return
+async function openLibrary(params: Fields, { router, mayAct }: Surroundings) {
+  const isElsewhere = params.url && !isOfLibrary(textOf(params.url))
+  if (isElsewhere || isServiceNotInNav(ServiceCode.LIBRARY)) return
   const { fids, extend } = params
+  if (fids && !(await mayAct(lang('有链接或网页要为您下载文库中的文件，是否继续？')))) return
   return router.replace({
     path: '/main/library',
     query: pageQuery(givenFields({ fids, extend, url: params.url })),
@@ -67,7 +80,7 @@ const isPerson = (id: string) =>
     KWIMCache.chat.getBatchVCards({ id, success: card => done(!!card), error: () => done(true) })
   })
 
-async function openChat({ id, type, msg }: Fields, router: Router) {
+async function openChat({ id, type, msg }: Fields, { router }: Surroundings) {
   const target = { id: textOf(id), type: textOf(type), status: '0' }
   if (!target.id || !target.type) return
   if (target.type === 'chat' && !(await isPerson(target.id))) return Toast(lang('该用户不存在'))
@@ -81,7 +94,7 @@ function openAgent({ tenantId, vltUserId, staffId, type }: Fields) {
   $eventbus.$emit('goToMessage', { id: textOf(staffId), type: textOf(type) || 'pubaccount', stick: true })
 }
 
-const actions: Record<string, (params: Fields, router: Router) => unknown> = {
+const actions: Record<string, (params: Fields, around: Surroundings) => unknown> = {
   zhumu: startZhumu,
   tencentMeeting: startTencent,
   library: openLibrary,
@@ -100,9 +113,8 @@ function isForMe({ vltUserId, qzId }: Fields) {
   return fits(vltUserId, vlt_user_id) && fits(qzId, qz_id)
 }
 
-/** What a link or another program asked for is done once, in a turn of its own, and forgotten. */
-export async function dispatchCallParams(params: Fields | null, router: Router): Promise<void> {
-  if (!params) return
+/** What was asked for is done once, in a turn of its own, and forgotten. */
+async function dispatch(params: Fields, around: Surroundings): Promise<void> {
   // at once: a new connection looks here too
   useCommonStore().update_call_params(null)
   if (!isForMe(params)) return void Toast(lang('当前用户信息不一致，请核对身份后重试'))
@@ -113,6 +125,12 @@ export async function dispatchCallParams(params: Fields | null, router: Router):
   logger.info({ message: '执行业务逻辑', extra })
   const type = textOf(params.zeqType)
   if (!Object.hasOwn(actions, type)) return
-  const act = () => actions[type]?.(params, router)
+  const act = () => actions[type]?.(params, around)
   await (places.includes(type) ? leadAway(act) : act())
 }
+
+export const dispatchCallParams = async (params: Fields | null, router: Router) =>
+  params && dispatch(params, { router, mayAct: message => isAgreed({ message }) })
+
+export const dispatchServiceCall = (params: Fields, router: Router) =>
+  dispatch(params, { router, mayAct: async () => true })

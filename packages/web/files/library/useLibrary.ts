@@ -10,6 +10,7 @@ import { type LiveTransfer, SourceType, TransferType } from '#common/transfer'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, isTrustedPage, serviceApi, tenantDataCenterUrl } from '#http'
 import { withoutQuery } from '#http/address'
+import { libraryPage } from '#http/libraryPage'
 import { Toast, pageQuery } from '#web/base'
 import { chooseNewVersion } from '#web/shared/local-files/chooseNewVersion'
 import type WebContainer from '#web/shared/web-container/WebContainer.vue'
@@ -39,7 +40,7 @@ export function useLibrary(host: Ref<InstanceType<typeof WebContainer> | null>) 
   function build() {
     isLinked = false
     const { token, vlt_access_token } = vuexBridge.getLogonUser() ?? {}
-    url.value = withParameters(tenantDataCenterUrl('/sorrel-ec-file/zul-wh/file/index.html'), {
+    url.value = withParameters(tenantDataCenterUrl(libraryPage), {
       token,
       locale: vuexBridge.getLanguage().alias,
       timesp: Date.now(),

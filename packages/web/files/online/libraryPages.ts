@@ -5,10 +5,9 @@ import { vuexBridge } from '#common/vuexBridge'
 import { resolveServiceUrl } from '#http'
 import { queryText } from '#http/address'
 import type { LibraryPlace } from '#http/file'
+import { libraryPage } from '#http/libraryPage'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { KWIMCache } from '#im/cache'
-
-const libraryPage = '/sorrel-ec-file/zul-wh/file/index.html'
 
 /** A folder that the user chose. */
 export interface ChosenFolder extends LibraryPlace {

@@ -7,7 +7,7 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell, runCommand } from '#common/shell'
 import { storage } from '#common/storage'
-import { Toast, confirm, oneAtATime } from '#web/base'
+import { Toast, isAgreed, oneAtATime } from '#web/base'
 
 const pauseBeforeRestart = 500
 
@@ -41,13 +41,9 @@ const environmentText = (name: string) => String(getProcessEnv(name) ?? '')
 
 /** Whether the user gives up what this computer keeps for everybody who has signed in here. */
 const agreesToForget = () =>
-  new Promise<boolean>(done =>
-    confirm({
-      message: lang('切换服务器后，本机所有账号的本地数据将被清除，包括同步文件夹设置和传输记录。是否继续？'),
-      success: () => done(true),
-      error: () => done(false),
-    }),
-  )
+  isAgreed({
+    message: lang('切换服务器后，本机所有账号的本地数据将被清除，包括同步文件夹设置和传输记录。是否继续？'),
+  })
 
 /** What the client reads at its next start, and nothing of what it knows of a service that it leaves. */
 export function useLoginSetting() {

@@ -7,6 +7,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isTrustedPage } from '#http'
 import { picUpload } from '#http/callbacks/files'
 import { fileFromPath } from '#web/base'
+import { dispatchForPage } from '../openedByPages'
 
 /** Nothing when the page gets no answer, or the screen around gives it. */
 type Answer = { result?: unknown; error?: unknown } | void
@@ -97,7 +98,7 @@ const commands: Record<string, Command> = {
     }
     void pageActions.handleWebWindowOpen({ data })
   },
-  'open-meeting': ({ data }) => void pageActions.dispatchCallParams(fieldsOf(data)),
+  'open-meeting': ({ data }, page) => void dispatchForPage(page.address(), fieldsOf(data)),
   'open-webview-dialog': ({ data }, page) =>
     void pageActions.openWebDialog({ ...(fieldsOf(data) as WebDialogOptions), fromWebview: page }),
 }

@@ -97,11 +97,12 @@ const shortestVisit = 1000
 /** Whose menu was opened last, of all views. */
 const lastMenu = { end: () => {} }
 
-/** Wishes of pages that bring a window, a dialog or another screen before the user. */
+/** Wishes of pages that bring a window, a dialog or another screen before the user, or a file to him. */
 const showing = new Set(
   (
     'open-url open-webview-dialog open-meeting select-member schedule-edit preview-image ' +
-    'openWin previewFile previewPicture openSelectionComponent openSchedule showUserInfo WRshowUserInfo'
+    'openWin openByMultiTabs fileDownload previewFile previewPicture openSelectionComponent openSchedule ' +
+    'showUserInfo WRshowUserInfo'
   ).split(' '),
 )
 

@@ -4,8 +4,10 @@ import type { HostedPage } from '#common/hostedPages'
 import { type Fields, recordsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { storage, storageKeys } from '#common/storage'
+import { decodeUriFully } from '#common/text'
 import { isTrustedPage } from '#http'
-import { Toast, confirm } from '#web/base'
+import { withoutQuery } from '#http/address'
+import { Toast, isAgreed } from '#web/base'
 import { openSavedFile, showSavedFileInFolder } from '../savedFiles'
 
 /** A page's request for a download, with what has become of it. */
@@ -36,9 +38,24 @@ const href = (address: unknown) => {
   return URL.canParse(text) ? new URL(text).href : text
 }
 
+const nameIn = (path: string) => path.split(/[\\/]/).at(-1) ?? ''
+
+/** Asking for a file may already do something at the service that has it. So a foreign page has to be wanted to. */
+function mayDownload(address: string, page: HostedPage) {
+  if (isTrustedPage(page.address())) return true
+  const names = { host: hostOf(page), name: nameIn(decodeUriFully(withoutQuery(address))) }
+  return isAgreed({ message: lang('<%=host%> 想下载文件“<%=name%>”', names), btnOkText: lang('下载') })
+}
+
 /** What becomes of it the shell alone says. */
-export function downloadWebFile({ state: _state, savePath: _path, ...request }: Fields, page: HostedPage) {
-  write([...readWebDownloadRecords(), { ...request, pageHost: hostOf(page) }])
+export async function downloadWebFile(
+  { state: _state, savePath: _path, ...request }: Fields,
+  page: HostedPage,
+) {
+  // another one may stand there when the user has answered
+  const pageHost = hostOf(page)
+  if (!(await mayDownload(textOf(request.fileKey), page))) return
+  write([...readWebDownloadRecords(), { ...request, pageHost }])
   runCommand('web-download', { showAlert: true, downloadPath: textOf(request.fileKey) })
 }
 
@@ -54,16 +71,11 @@ const unwanted = new Set<string>()
 async function isWanted(path: string, page: HostedPage): Promise<boolean> {
   if (unwanted.has(path)) return false
   unwanted.add(path)
-  const names = { host: hostOf(page), name: path.split(/[\\/]/).at(-1) ?? '' }
-  await new Promise<unknown>(done =>
-    confirm({
-      message: lang('<%=host%> 想打开您下载的文件“<%=name%>”', names),
-      btnOkText: lang('打开'),
-      success: () => done(unwanted.delete(path)),
-      error: done,
-    }),
-  )
-  return !unwanted.has(path)
+  const names = { host: hostOf(page), name: nameIn(path) }
+  const message = lang('<%=host%> 想打开您下载的文件“<%=name%>”', names)
+  const isOpened = await isAgreed({ message, btnOkText: lang('打开') })
+  if (isOpened) unwanted.delete(path)
+  return isOpened
 }
 
 /** The service's pages name any file; others only what they have downloaded. */

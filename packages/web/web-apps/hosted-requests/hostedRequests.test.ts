@@ -30,6 +30,18 @@ async function ask(address: string, request: object) {
 const finished = (remote: string, savePath: string) =>
   onWebDownloadStatus({ data: { remote, savePath, state: 'completed' } as never })
 
+/** Asks the user with a box that names the site. */
+async function whenPressed(button: string, asking: Promise<unknown>) {
+  await vi.waitFor(() => {
+    expect(document.querySelector('.message')!.textContent).toContain('evil.test')
+    const buttons = [...document.querySelectorAll<HTMLElement>('.confirm-wrapper button')]
+    buttons.find(({ textContent }) => textContent.trim() === button)!.click()
+  })
+  const answer = await asking
+  document.body.replaceChildren()
+  return answer
+}
+
 it('knows a download again whose address the browser wrote in its own way', async () => {
   await ask(service, { type: 'fileDownload', fileKey: 'https://a.example/周 报.pdf', requestId: '1' })
   finished('https://a.example/%E5%91%A8%20%E6%8A%A5.pdf', '/home/a.pdf')
@@ -46,24 +58,18 @@ it('opens what a page may open and the user wants, runs no program, and forgets 
     ask(address, { type: 'openFile', savePath, fileExtension: 'txt', requestId: '7' })
   expect(await open(service, '/home/private.txt')).toEqual([])
   const claim = { state: 'completed', savePath: '/home/private.txt' }
-  await ask(foreign, { type: 'fileDownload', fileKey: 'https://evil.test/private', ...claim })
+  const load = (fileKey: string, more = {}) => ask(foreign, { type: 'fileDownload', fileKey, ...more })
+  // the question alone asks nobody for the file
+  await whenPressed('取消', load('https://apps.example/group/exit?gid=7'))
+  expect(local).toHaveLength(1)
+  await whenPressed('下载', load('https://evil.test/private', claim))
   expect(await open(foreign, '/home/private.txt')).toEqual([{ type: 'openFileFailed', requestId: '7' }])
   for (const [name, path] of [
     ['tool', '/home/tool.SH'],
     ['a', '/home/a.pdf'],
   ]) {
-    await ask(foreign, { type: 'fileDownload', fileKey: `https://evil.test/${name}` })
+    await whenPressed('下载', load(`https://evil.test/${name}`))
     finished(`https://evil.test/${name}`, path!)
-  }
-  const whenPressed = async (button: string, opening: Promise<unknown>) => {
-    await vi.waitFor(() => {
-      expect(document.querySelector('.message')!.textContent).toContain('evil.test')
-      const buttons = [...document.querySelectorAll<HTMLElement>('.confirm-wrapper button')]
-      buttons.find(({ textContent }) => textContent.trim() === button)!.click()
-    })
-    const answer = await opening
-    document.body.replaceChildren()
-    return answer
   }
   expect(await whenPressed('打开', open(foreign, '/home/tool.SH'))).toEqual([])
   expect(await whenPressed('取消', open(foreign, '/home/a.pdf'))).toMatchObject([{ type: 'openFileFailed' }])
