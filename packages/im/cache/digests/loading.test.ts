@@ -127,6 +127,16 @@ describe('the list at a sign-in', () => {
     expect([earlier, later].map(({ allDigestLoaded }) => allDigestLoaded.mock.calls.length)).toEqual([0, 1])
   })
 
+  test('has what did not leave before the client ended, whether the service is there or not', async () => {
+    await insertDigest([conversation('1002', 4)])
+    const own = { ...message('own', 0), from: '1001', to: '1002', dateline: 9000 }
+    await KWIMCache.kept.put('message', KWIMCache.chat.getUserNode(), own.id, JSON.stringify(own))
+    await digests.showStored()
+    for (let moment = 0; moment < 2; moment++) await world.pass(1)
+    const shown = KWIMCache.getMessageManager().getMessageList('1002')
+    expect(shown).toMatchObject([{ id: own.id, sendState: 'sendError', temped: true }])
+  })
+
   test('has what is pinned on top before the service answers', async () => {
     await insertDigest(Array.from({ length: 30 }, (_, n) => conversation(String(2000 + n), n + 1)))
     const stickItems = JSON.stringify({ 2003: { id: '2003', type: 'chat' } })

@@ -155,7 +155,9 @@ export function digestLoading(): DigestLoading {
     const shown = await showFirst(urgentVersions).catch(logUnread)
     if (!isCurrent()) return { count: 0 }
     KWIMCache.getDigestManager().updateCache(notifications)
-    return { count: shown?.size ?? 0, others: shown && showOthers(shown, urgentVersions, isWanted) }
+    const others = shown && showOthers(shown, urgentVersions, isWanted)
+    void others?.then(() => isWanted() && KWIMCache.getMessageManager().showUnsent())
+    return { count: shown?.size ?? 0, others }
   }
 
   async function initCache(page: DigestStart = {}): Promise<void> {
@@ -169,11 +171,7 @@ export function digestLoading(): DigestLoading {
     logger.info({ message: '开始加载远端摘要', extra: { timeStamp } })
     const remote = loadRemote(timeStamp, page)
     getRemoteTodo({ success: page.todoLoaded })
-    void others?.then(() => {
-      if (!isCurrent()) return
-      void KWIMCache.getMessageManager().showUnsent()
-      void KWIMCache.getMessageManager().takeKeptReceipts()
-    })
+    void others?.then(() => isCurrent() && KWIMCache.getMessageManager().takeKeptReceipts())
     await Promise.all([others, remote])
     // of overlapping loads the last one says it
     if (isWanted()) page.allDigestLoaded?.()

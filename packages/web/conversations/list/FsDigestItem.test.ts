@@ -59,7 +59,15 @@ it('says of a message that did not leave, once the user is elsewhere', async () 
   const row = draw(digest, true)
   const messages = world.cache.getMessageManager()
   const data = { content: '没<发出', contentType: 2 }
-  const own = { id: 'm1', type: 'chat', from: '1001', to: '1002', temped: true, data } as const
+  const own = {
+    id: 'm1',
+    type: 'chat',
+    from: '1001',
+    to: '1002',
+    dateline: 1500,
+    temped: true,
+    data,
+  } as const
   messages.updateCache({ ...own, sendState: 'sendStart' })
   await row.setProps({ selected: false })
   const text = () => row.get('.preview').text()
@@ -67,9 +75,13 @@ it('says of a message that did not leave, once the user is elsewhere', async () 
   messages.updateCache({ id: 'm1', sendState: 'sendError' })
   await world.pass(100)
   expect(text()).toBe('[未发送]没<发出')
-  messages.updateCache({ id: 'm1', temped: false, sendState: 'unreaded', sessionVersion: 2 })
+  const newer = { message: world.message('1002', 2, {}), atVersion: 2 }
+  world.update('1002', newer)
   await world.pass(100)
-  expect(text()).not.toContain('未发送')
+  expect([text(), row.find('[title=未发送]').exists()]).toEqual(['[有人@我]第2条', true])
+  messages.updateCache({ id: 'm1', temped: false, sendState: 'unreaded', sessionVersion: 3 })
+  await world.pass(100)
+  expect(row.html()).not.toContain('未发送')
 })
 
 it('pins, mutes and removes from its menu, which needs a window in front', async () => {

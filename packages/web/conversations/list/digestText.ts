@@ -109,11 +109,15 @@ export function digestText(entry: Digest): PreviewLine {
 }
 
 /** What did not leave. The user may have moved on before that was known, and nothing else tells him of it. */
-export function unsentText({ id }: Digest): PreviewLine | undefined {
-  const unsent = follow(KWIMCache.getMessageManager().listOf(id))
+export const unsentIn = ({ id }: Digest): IMMessage | undefined =>
+  follow(KWIMCache.getMessageManager().listOf(id))
     .getAll()
     .findLast(message => message.temped && isFailed(follow(message)))
-  if (!unsent) return undefined
+
+/** As long as nothing newer has come. */
+export function unsentText(entry: Digest): PreviewLine | undefined {
+  const unsent = unsentIn(entry)
+  if (!unsent || unsent.dateline < follow(entry).dateline) return undefined
   return { tag: lang('未发送'), markup: previewToHtml(getMessageSummary(unsent).slice(0, longest)) }
 }
 
