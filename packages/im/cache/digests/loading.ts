@@ -156,7 +156,9 @@ export function digestLoading(): DigestLoading {
     if (!isCurrent()) return { count: 0 }
     KWIMCache.getDigestManager().updateCache(notifications)
     const others = shown && showOthers(shown, urgentVersions, isWanted)
-    void others?.then(() => isWanted() && KWIMCache.getMessageManager().showUnsent())
+    void others?.then(() => {
+      if (isWanted()) void KWIMCache.getMessageManager().showUnsent()
+    })
     return { count: shown?.size ?? 0, others }
   }
 
@@ -171,7 +173,9 @@ export function digestLoading(): DigestLoading {
     logger.info({ message: '开始加载远端摘要', extra: { timeStamp } })
     const remote = loadRemote(timeStamp, page)
     getRemoteTodo({ success: page.todoLoaded })
-    void others?.then(() => isCurrent() && KWIMCache.getMessageManager().takeKeptReceipts())
+    void others?.then(() => {
+      if (isCurrent()) void KWIMCache.getMessageManager().takeKeptReceipts()
+    })
     await Promise.all([others, remote])
     // of overlapping loads the last one says it
     if (isWanted()) page.allDigestLoaded?.()

@@ -68,6 +68,12 @@ const saveMark = (id: string, version: number) =>
     .saveCache({ keyword: markOf(id), value: String(version) })
     .catch((err: unknown) => logger.warn({ message: '保存消息版本号失败', extra: { id, err } }))
 
+/** Own messages whose acceptance the connection has swallowed. */
+function takeArrived(pulled: readonly (ParsedMessage | undefined)[]): void {
+  const messages = KWIMCache.getMessageManager()
+  for (const message of pulled) if (message && messages.get(message.id)?.temped) messages.updateCache(message)
+}
+
 /** Brings the stored messages of a conversation up to its newest version. */
 export function missingMessages() {
   const pull = createPullQueue()
@@ -137,6 +143,7 @@ export function missingMessages() {
         success: ({ list }) => {
           if (slice.endVersion === sessionVersion) takeNewest(list)
           countOutRevoked(id, list ?? [])
+          takeArrived(list ?? [])
         },
         error: () => logger.warn({ message: '离线消息请求失败', extra: slice }),
         saveFinish: stored,

@@ -5,7 +5,7 @@ import { KWIMCache } from '../cache'
 import { SEND_STATE } from '../config/vocabulary'
 import { IMGroup } from '../groups/group'
 import type { IMMessage } from '../messages/message'
-import { timeBelow } from '../messages/sending/shown'
+import { timeBelow } from '../messages/writingOrder'
 import { mayEditOnline } from './fileRecord'
 
 const PICTURE = 1

@@ -1,6 +1,5 @@
 import type { Receipt } from '#im/client'
 import { KWIMCache } from '../cache'
-import type { IMMessage } from '../messages/message'
 import { storeSentMessage } from './messages'
 
 const ACCEPTED = 1
@@ -12,36 +11,15 @@ export function onReceipts(receipt: Receipt): void {
   else if (receipt.state === 2 || receipt.state === 6) markRead(receipt)
 }
 
-/** What the user has written since, and the service does not have yet. */
-function unsentAfter(message: IMMessage): IMMessage[] {
-  const list = message.opposite ? KWIMCache.getMessageManager().listOf(message.opposite.id).getAll() : []
-  const position = list.indexOf(message)
-  return position < 0 ? [] : list.slice(position + 1).filter(({ temped }) => temped)
-}
-
-/** On a slow line the service's time for a message is later than the one at which the user wrote the next. */
-function keepBelow({ dateline }: IMMessage, later: IMMessage[]): void {
-  let last = dateline
-  for (const message of later) {
-    if (message.dateline <= last) {
-      KWIMCache.getMessageManager().updateCache({ id: message.id, dateline: last + 1 })
-    }
-    last = message.dateline
-  }
-}
-
 function accept(receipt: Receipt): void {
   const { id, state, sessionVersion, dateline } = receipt
   const messages = KWIMCache.getMessageManager()
   messages.noteServiceTime(dateline)
   const sendCallback = messages.sendingList.get(id)?.sendCallback
   if (sendCallback) return sendCallback({ id, state, sessionVersion, dateline })
-  const written = messages.get(id)
-  if (!written) return
-  const later = unsentAfter(written)
+  if (!messages.get(id)) return
   const message = messages.updateCache({ id, temped: false, sendState: 'unreaded', dateline, sessionVersion })
   if (!message) return
-  keepBelow(message, later)
   storeSentMessage(message)
   KWIMCache.callbacks.onMessageReceived?.(message, receipt)
 }

@@ -8,6 +8,7 @@ import type { MessageUpdate } from '../types'
 import { type GivenMessageData, IMMessage } from './message'
 import { MessageSequence, keyOf } from './sequence'
 import { parseRow } from './storedMessage'
+import { keepBelow, unsentAfter } from './writingOrder'
 
 /** Whether the update leaves the kind of a message alone, or says that it was taken back. */
 function isNoticeOrPart({ data }: MessageUpdate): boolean {
@@ -39,6 +40,7 @@ export class MessageStore extends MessageSequence {
     const message = this.get(id)
     if (!message) return this.add(id, update)
     const { dateline, sessionVersion } = message
+    const later = message.temped ? unsentAfter(message) : []
     message.build(update)
     const hasMoved = message.dateline !== dateline || message.sessionVersion !== sessionVersion
     if (hasMoved) this.set(id, message)
@@ -46,6 +48,7 @@ export class MessageStore extends MessageSequence {
     const isListed = update.from || (message.opposite && this.listOf(message.opposite.id).get(id))
     const isJustCache = update.isJustCache || !isListed
     this.follow(id, message, { ...update, isJustCache }, hasMoved)
+    if (!message.temped) keepBelow(message, later)
     return message
   }
 

@@ -1,5 +1,6 @@
 import { type Fields, fieldsOf, fromJson, isRecord, textOf } from '#common/json'
 import type { SentMessage } from '#im/client'
+import type { StoredMessage } from '#im/database'
 import { KWIMCache } from '../cache'
 import { SEND_STATE } from '../config/vocabulary'
 import { currentSession } from '../session'
@@ -9,11 +10,11 @@ import type { IMMessage } from './message'
 const { UPLOADSTART, UPLOADDONE, UPLOADERROR, SENDERROR } = SEND_STATE
 const uploading: unknown[] = [UPLOADSTART, UPLOADDONE, UPLOADERROR]
 
-/** Message → time, for the stored ones after which these were written. */
-async function timesAbove(updates: ReadonlyMap<string, Fields>): Promise<Map<string, number>> {
-  const ids = [...updates.values()].map(({ after }) => textOf(after)).filter(id => id && !updates.has(id))
-  const rows = ids.length ? await KWIMCache.database.message.getMessageByIds({ ids }) : undefined
-  return new Map(rows?.map(({ id, dateline }) => [id, dateline]))
+/** Those of them that have arrived all the same, and the ones after which they were written. */
+async function storedRows(updates: ReadonlyMap<string, Fields>): Promise<StoredMessage[]> {
+  const above = [...updates.values()].map(({ after }) => textOf(after)).filter(Boolean)
+  const ids = [...new Set([...updates.keys(), ...above])]
+  return (ids.length && (await KWIMCache.database.message.getMessageByIds({ ids }))) || []
 }
 
 /** Where an own message was written. */
@@ -27,7 +28,10 @@ export function unsentMessages() {
   const owner = () => KWIMCache.chat.getUserNode()
 
   function forgetUnsent(id: string): void {
-    if (!kept.delete(id)) return
+    if (kept.delete(id)) drop(id)
+  }
+
+  function drop(id: string): void {
     void KWIMCache.kept.remove('message', owner(), id)
     void KWIMCache.kept.remove('upload', owner(), id)
   }
@@ -46,9 +50,7 @@ export function unsentMessages() {
       const shown = messages.listOf(conversationId).filter(({ temped }) => temped)
       for (const { id } of shown) messages.removeCache(id)
       for (const [id, text] of await KWIMCache.kept.all<string>('message', owner())) {
-        if (placeOf(fieldsOf(fromJson(text))) !== conversationId) continue
-        kept.add(id)
-        forgetUnsent(id)
+        if (placeOf(fieldsOf(fromJson(text))) === conversationId) drop(id)
       }
     },
 
@@ -81,8 +83,10 @@ export function unsentMessages() {
         if (!isRecord(update) || leftRooms.includes(placeOf(update))) continue
         if (!messages.get(id) && !written.get(id)?.()) waiting.set(id, update)
       }
-      const times = await timesAbove(waiting)
+      const rows = await storedRows(waiting)
       if (!isCurrent()) return
+      for (const { id, sessionVersion } of rows) if (sessionVersion && waiting.delete(id)) drop(id)
+      const times = new Map(rows.map(({ id, dateline }) => [id, dateline]))
       const last = new Map<string, number>()
 
       /** Below what it was written after, whose time is the service's by now, and in the order of writing. */

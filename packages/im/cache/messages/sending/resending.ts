@@ -69,9 +69,9 @@ export const resending = (): Pick<MessageSending, 'reSendMessage' | 'operateMess
           const conversation = { id: opposite.id, type, sessionVersion, contactReadedVersion }
           KWIMCache.getDigestManager().updateCache(conversation)
         }
-        // with the time of its arrival it stands where the others see it
-        const { dateline: sentAt } = answer
-        const sent = messages.updateCache({ id, sendState, sessionVersion, dateline: sentAt, readed: true })
+        // with the time of its arrival it stands where the others see it, and leaves behind what was written after it
+        messages.updateCache({ id, dateline: answer.dateline })
+        const sent = messages.updateCache({ id, sendState, sessionVersion, readed: true })
         if (sent) store(sent, content, contentType)
         success?.(answer)
       },

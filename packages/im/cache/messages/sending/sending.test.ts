@@ -68,6 +68,20 @@ describe('a text', () => {
     }
   })
 
+  test('stays in the order of writing on a slow line, also while the service tells its time', async () => {
+    const start = world.clock.now()
+    const write = async (content: string) => {
+      messages.sendTextMessage({ to: '1002', content })
+      await world.pass(600)
+    }
+    for (const content of ['一', '二', '三']) await write(content)
+    const [first] = await sent()
+    const receipt = { id: first!.id, from: '1002', to: '1001', type: 'chat', state: 1 } as const
+    onReceipts({ ...receipt, sessionVersion: 4, dateline: start + 700 })
+    await write('四')
+    expect(messages.getMessageList('1002').map(({ data }) => data.content)).toEqual(['一', '二', '三', '四'])
+  })
+
   test('stands below what it answers while the clock of the computer is late', async () => {
     received({ dateline: world.clock.now() + 60_000, data: { content: '几点开会？', contentType: 2 } })
     for (const content of ['三点', '还是四点吧']) messages.sendTextMessage({ to: '1002', content })
@@ -420,7 +434,11 @@ describe('sending again', () => {
 
 describe('a message that did not leave before the client ended', () => {
   /** The client of the next day, with the disk of this one. */
-  async function restart(stored: (ids: readonly string[]) => { id: string; dateline: number }[] = () => []) {
+  async function restart(
+    stored: (
+      ids: readonly string[],
+    ) => { id: string; dateline: number; sessionVersion?: number }[] = () => [],
+  ) {
     await world.pass()
     world = createTestCache({
       surroundings: { kept: world.cache.kept },
@@ -472,6 +490,26 @@ describe('a message that did not leave before the client ended', () => {
     messages.updateCache({ ...late, temped: false, sessionVersion: 4 })
     await restart(ids => [late].filter(row => ids.includes(row.id)))
     expect(messages.getMessageList('1002').map(({ data: { content } }) => content)).toEqual(['二', '三'])
+  })
+
+  test('stays below what has arrived all the same, whenever that is known', async () => {
+    for (const content of ['一', '二', '三']) messages.sendTextMessage({ to: '1002', content })
+    const [first, second] = await sent()
+    const arrived = (id: string, n: number) => ({
+      id,
+      dateline: world.clock.now() + n * 2000,
+      sessionVersion: n,
+    })
+    await restart(() => [arrived(first!.id, 4)])
+    expect(states()).toEqual([
+      ['二', 'sendError'],
+      ['三', 'sendError'],
+    ])
+    messages.updateCache(arrived(second!.id, 5))
+    expect(states()).toEqual([
+      ['二', 'unreaded'],
+      ['三', 'sendError'],
+    ])
   })
 
   test('is there whole when it was so long that it was still being uploaded', async () => {
