@@ -96,6 +96,22 @@ test('opening a conversation reports its urgent messages as read', async () => {
   expect([success.mock.calls, await counted]).toEqual([[[{}]], 0])
 })
 
+test('what was read without a connection is told later, and calls no more for the user', async () => {
+  vi.spyOn(messages, 'getUpdateMessages').mockImplementation(() => {})
+  await store('a')
+  await messages.processUrgentInfo({ bedingMsg: [entry('a')] })
+  const onUrgentBedingRead = vi.fn()
+  KWIMCache.callbacks = { onUrgentBedingRead }
+  await messages.markUrgentMessageRead({ type: 'groupchat', chatId: 'g1' })
+  expect(onUrgentBedingRead).toHaveBeenCalledWith({ type: 'beDingRead', packetIds: ['a'] })
+  const asked = () => world.askedFor('markUrgentMessageRead')
+  asked()[0]!.error!('offline' as never)
+  await world.pass(10_000)
+  expect(asked()).toHaveLength(2)
+  asked()[1]!.success!({} as never)
+  await vi.waitFor(async () => expect(await messages.getUrgentCount()).toBe(0))
+})
+
 test('loaded messages learn who has read what the user urged', async () => {
   const ids = Array.from({ length: 150 }, (_, n) => `m${n}`)
   await messages.processUrgentInfo({ dingMsg: ids.map(id => entry(id, 3)) })

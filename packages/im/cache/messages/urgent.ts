@@ -2,6 +2,7 @@ import { fromJson } from '#common/json'
 import { logger } from '#common/logger'
 import type { ChatType, WireMessage } from '#im/client'
 import { KWIMCache } from '../cache'
+import { persist } from '../persist'
 import { addressOf } from './addressOf'
 import { IMMessage } from './message'
 import type { UrgentUpdate } from './parts/urgentInfo'
@@ -85,9 +86,12 @@ export function urgentMessages(): UrgentMessages {
       const { urgent } = KWIMCache.database
       const rows = (await urgent.queryDigestUrgent({ oppositeId: chatId })) ?? []
       if (!rows.length) return
-      KWIMCache.chat.markUrgentMessageRead({
+      const dingPackets = rows.map(({ id }) => id)
+      // the card would stand before the very chat for as long as the service is away
+      KWIMCache.callbacks.onUrgentBedingRead?.({ type: 'beDingRead', packetIds: dingPackets })
+      persist(`markUrgentMessageRead ${chatId}`, KWIMCache.chat.markUrgentMessageRead, {
         chatId: addressOf(chatId, type),
-        dingPackets: rows.map(({ id }) => id),
+        dingPackets,
         async success(answer) {
           logger.info({ message: '消息加急已读成功', extra: { chatId } })
           // whoever hears of the change counts what is stored
