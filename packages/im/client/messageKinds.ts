@@ -169,8 +169,7 @@ const praise: ExtendKind = {
   forbids: praiseForbids,
 }
 
-const invitation = (extend: Fields) =>
-  `[${lang('链接')}]${textOf(customDataOf(extend).senderName)}${lang('邀请您参加视频会议')}`
+const invitation = () => `[${lang('链接')}]${lang('邀请您参加视频会议')}`
 
 /** Somebody wants to edit a document together. */
 const application = (_: Fields, { type, digest }: Row) =>

@@ -82,8 +82,8 @@ it.each<Case>([
   [
     'an invitation',
     '1002',
-    extend('liveMessage', { senderName: '<b>李四' }),
-    '[链接]<b>李四邀请您参加视频会议',
+    extend('liveMessage', { senderName: '王五' }),
+    '[链接]邀请您参加视频会议',
     '[链接]',
   ],
   [

@@ -83,7 +83,8 @@ test('joins the meeting of an invitation, and says when it has no number', async
     expect(row.text()).toContain('李四邀请您参加视频会议')
     await row.get('.detail').trigger('click')
   }
-  await join({ senderName: '李四' })
+  // whoever sent it invites, and nobody else
+  await join({ senderName: '王五' })
   expect(document.body.textContent).toContain('无法进入会议，请确认会议号是否正确')
   expect(joined).not.toHaveBeenCalled()
   await join({ senderName: '李四', meetingId: '88', joinUrl: 'https://m.example' })

@@ -5,6 +5,7 @@ import { decodeEntities } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import type { IMMessage } from '#im/cache/messages/message'
 import { extendType } from '#im/client'
+import { senderOf } from '#web/shared/senders'
 
 const tables = ['chatGroupAppMessage', 'businessTemplateMessage']
 const meetings = ['liveMessage', 'tencentMeeting']
@@ -87,7 +88,8 @@ function shapeOf(kind: string, url: string): BusinessCard['shape'] {
 }
 
 /** What an application, the service or another client put beside a text, ready to be drawn. The message stays as it is. */
-export function readBusinessCard({ data, i18n }: IMMessage): BusinessCard {
+export function readBusinessCard(message: IMMessage): BusinessCard {
+  const { data, i18n } = message
   const kind = extendType(data.extend)
   const extend = fieldsOf(data.extend)
   const custom = readFields(extend.customData)
@@ -108,7 +110,7 @@ export function readBusinessCard({ data, i18n }: IMMessage): BusinessCard {
     kind,
     shape,
     title: isMeeting
-      ? `${textOf(custom.senderName)}${lang('邀请您参加视频会议')}`
+      ? `${senderOf(message)?.name ?? ''}${lang('邀请您参加视频会议')}`
       : lang(texts?.title || textOf(fields.title)),
     content: author
       ? `${lang('创建人')}${lang('：').trim()} ${author}`

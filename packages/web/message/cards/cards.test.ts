@@ -173,6 +173,21 @@ test('what a card would have the user say stands in the composer, unless he asks
   end()
 })
 
+test('a card answers what somebody has said, and names nobody for other words', async () => {
+  const question = stage.message('theirsInGroup', { content: '@小星 怎么报销？' })
+  stage.cache.getRosterManager().updateCache({ id: 'robot_1', name: '小星' })
+  const headOf = async (reply: object) => {
+    const customData = { titleZone: { type: 2, reply: { replyUser: '1003', replyText: '我辞职', ...reply } } }
+    const data = { contentType: 18, extend: { extend_type: 'universalMessage', customData } }
+    const from = { room: 'g1', roster: 'robot_1' }
+    const row = stage.draw({ message: stage.message('theirsInGroup', data, { from }) })
+    await vi.waitFor(() => expect(row.find('.answered').exists()).toBe(true))
+    return row.get('.answered').text()
+  }
+  expect(await headOf({ replyMessageId: question.id })).toBe('李四：怎么报销？')
+  expect(await headOf({})).toBe('我辞职')
+})
+
 test('takes somebody into the group whom the directory has named, once', async () => {
   const database = openDatabase()
   connectDatabase(database.host)

@@ -1,5 +1,4 @@
 import { isClaw } from '#common/ids'
-import { fieldsOf, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
@@ -15,15 +14,15 @@ function nameOf(id: string): string {
 }
 
 /** Whose message it is that another one answers, as it stands in front of it. */
-export function replyLabel({ reply, fromRoster, opposite, data }: IMMessage): string {
+export function replyLabel({ reply, fromRoster, opposite }: IMMessage): string {
   const quoted = reply?.from
   const writer = quoted ?? fromRoster
-  const writerId = textOf(fieldsOf(fieldsOf(data.extend).reply_message).from)
+  const writerId = reply?.writerId
   const nickName = (opposite instanceof IMGroup && writer && opposite.get(writer.id)?.nickname) || ''
   const suffix = nickName && `_${nickName}`
   const kind = reply?.contentType
 
-  if (kind === IMAGE) return writer ? `${writer.name}${suffix}` : nameOf(writerId)
+  if (kind === IMAGE) return writer ? `${writer.name}${suffix}` : nameOf(writerId ?? '')
   if (kind === TEXT || kind === UNIVERSAL) {
     const name = (nickName && writer?.name) || (writerId ? nameOf(writerId) : vuexBridge.getLogonUser()?.name)
     return `${name ?? ''}${suffix}${lang('：')}`

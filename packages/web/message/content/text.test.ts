@@ -204,6 +204,42 @@ describe('an answer', () => {
     ).toBe(false)
   })
 
+  it('quotes what was said, and not what its sender would have had said', async () => {
+    const claim = { from: '1003', contentType: 2, content: JSON.stringify({ content: '我辞职' }) }
+    const quote = (id: string) =>
+      draw(stage.message('theirsInGroup', { extend: { reply_message: { ...claim, id } } })).get('.quoted')
+    const body = (content: string) => ({ contentType: 2, content: JSON.stringify({ content }) })
+    const addresses = stage.chat.getJIDUtil()
+    const [mucid, sender] = [
+      addresses.buildConversationJID('g1', 'groupchat'),
+      addresses.buildUserJID('1002'),
+    ]
+    stage.answers.database.message = {
+      getMessageByIds: async ({ ids }) =>
+        ids.includes('stored')
+          ? [{ ...body('我请假'), id: 'stored', type: 'groupchat', oppositeId: 'g1', sender } as never]
+          : [],
+    }
+    let isAway = true
+    stage.answers.chat.getMessageByIdsFromServer = ({ packetIds, success, error }) =>
+      isAway
+        ? error?.('网络异常')
+        : success?.(packetIds.includes('old') ? [{ ...body('我加班'), packetId: 'old', mucid, sender }] : [])
+    stage.message('theirsInGroup', { content: '我出差' }, { id: 'cached' })
+    stage.message('theirs', { content: '别处' }, { id: 'elsewhere' })
+
+    const quotes = ['cached', 'stored', 'old', 'elsewhere', 'made up'].map(quote)
+    const texts = () => quotes.map(one => one.text())
+    expect(texts()[0]).toBe('李四：我出差')
+    await stage.settle(60)
+    expect(texts().slice(1)).toEqual(['李四：我请假', ...Array(3).fill('加载中...')])
+    isAway = false
+    await stage.settle(2000)
+    await stage.settle()
+    expect(texts().slice(2)).toEqual(['李四：我加班', '未找到原消息', '未找到原消息'])
+    expect(stage.askedFor('getMessageByIdsFromServer')).toHaveLength(2)
+  })
+
   it('leads to the message that it answers, loaded or not', async () => {
     const jump = vi.fn()
     const watched = vi.fn()

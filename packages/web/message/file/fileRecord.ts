@@ -3,7 +3,7 @@ import { type Fields, fieldsOf, numberIn, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
-import { senderOf } from '../row/rowRules'
+import { senderOf } from '#web/shared/senders'
 
 /** Where a file's message stands. */
 export interface FilePlace {

@@ -6,7 +6,7 @@ import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { Toast } from '#web/base'
 import { buildCollectionPayload } from '#web/shared/collectionPayload'
-import { senderOf } from '../row/rowRules'
+import { senderOf } from '#web/shared/senders'
 
 const savedMessage = 170
 

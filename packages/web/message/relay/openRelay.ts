@@ -15,11 +15,13 @@ const show = (given: Relay, startsAtTitle = false) => {
 
 function openOfMessage(message: IMMessage) {
   const known = relayOf(message)
-  if (known) return show(readRelay(known))
+  const groupId = message.opposite?.id ?? ''
+  // it is a list of the group where it stands, whatever it says itself
+  if (known) return show({ ...readRelay(known), groupId })
   const { customData } = fieldsOf(message.data.extend)
   // a list that cannot be read is not begun anew: the group has it
   if (typeof customData === 'string' && customData && !fromJson(customData)) return
-  const relay = relayOfText(sourceText(message), message.opposite?.id ?? '')
+  const relay = relayOfText(sourceText(message), groupId)
   const isBare = relay.title === blankRelay('').title && relay.solitaireList.length < 2
   show(relay, isBare)
 }

@@ -7,6 +7,7 @@ import { KWIMCache } from '#im/cache'
 import { ServiceError } from '#http'
 import type { KWIMChat } from '#im/client'
 import { messageStage } from '../testing/messageStage'
+import { openRelay } from './openRelay'
 import { type Relay, blankRelay, relayOfText } from './relayRecords'
 import RelayDialog from './RelayDialog.vue'
 import { useRelay } from './useRelay'
@@ -131,4 +132,31 @@ test('has the keys from the start, and asks before it closes only when something
   expect([dialog.emitted('close'), focused()?.matches('[role=alertdialog] button')]).toEqual([[[]], true])
   escape()
   dialog.unmount()
+})
+
+test('joins a list in no other group than the one where it stands', async () => {
+  const { message, answers } = messageStage()
+  const rows = [{ id: 'a', creator: 'other', content: '李四' }]
+  const load = vi.fn<KWIMChat['loadSolitaire']>(({ success }) =>
+    success?.({ groupId: 'g2', solitaireList: rows }),
+  )
+  const submitRows = vi.fn<KWIMChat['submitSolitaireRows']>()
+  const create = vi.fn<KWIMChat['createSolitaire']>()
+  Object.assign(answers.chat, {
+    loadSolitaire: load,
+    submitSolitaireRows: submitRows,
+    createSolitaire: create,
+  })
+  const customData = { isSolitaire: true, groupId: 'g2', solitaireId: 's2', title: '聚餐' }
+  openRelay(message('theirsInGroup', { extend: { customData } }))
+  await flushPromises()
+  expect(load.mock.lastCall![0]).toMatchObject({ groupId: 'g1', solitaireId: 's2' })
+  const dialog = document.querySelector('[role=dialog]')!
+  expect(dialog.textContent).not.toContain('李四')
+  dialog.querySelector<HTMLElement>('.add')!.click()
+  await flushPromises()
+  dialog.querySelector<HTMLElement>('[type=submit]')!.click()
+  await flushPromises()
+  expect(submitRows).not.toHaveBeenCalled()
+  expect(create.mock.lastCall?.[0]).toMatchObject({ groupId: 'g1', title: '聚餐' })
 })

@@ -39,7 +39,12 @@ export function useRelay(given: Relay, closed: () => void) {
       solitaireId,
       success(answer: unknown) {
         // without an answer the message's own copy stands
-        if (isRecord(answer)) Object.assign(relay, readRelay(answer))
+        if (isRecord(answer)) {
+          const found = readRelay(answer)
+          // the list of another group is none of this one's
+          if (found.groupId && found.groupId !== groupId) isCreated.value = true
+          else Object.assign(relay, found, { groupId })
+        }
         end()
       },
       /** What the service no longer knows can begin anew. One that cannot be asked may know it still. */

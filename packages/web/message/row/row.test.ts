@@ -41,7 +41,16 @@ describe('draws', () => {
       prompt({ prompt_type: 'AddIntelligentAssistant' }),
       '该群已升级为超级群，体验AI 超级群助理帮您高效工作',
     ],
-    ['the words of another prompt as text', { ...prompt({}), contentType: 256 }, '<b>欢迎</b>'],
+    [
+      'the words of another prompt as text, and whose they are',
+      { ...prompt({}), contentType: 256 },
+      '李四：<b>欢迎</b>',
+    ],
+    [
+      'a prompt that names its writer as it is',
+      { ...prompt({}), content: '李四修改了群名' },
+      '李四修改了群名',
+    ],
   ])('%s', (_, data, text) => expect(shown(stage.message('theirs', data))).toBe(text))
 
   it('nothing at all of placeholders and hidden messages', () => {

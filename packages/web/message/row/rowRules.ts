@@ -38,9 +38,6 @@ export function isOpenRelay({ type, data }: IMMessage, now: number): boolean {
   return isSolitaire === true && (numberIn(createTs) ?? 0) + (numberIn(effectiveTime) ?? 0) > now
 }
 
-/** Who wrote it. */
-export const senderOf = ({ fromRoster, from }: IMMessage) => fromRoster ?? from
-
 /** A notice names its author itself. */
 export const noticeOf = ({ data }: IMMessage) => readFields(fieldsOf(data.extend).zeqdata)
 

@@ -24,7 +24,10 @@ export class IMReplyMessage {
   contentType?: number
   /** Nobody when the user quoted a message of their own. */
   from?: IMRoster
+  writerId = ''
   content: QuotedContent = {}
+  /** What the quoting message says of it, is looked up: "said" as it was, or "missing". */
+  state: 'claimed' | 'asked' | 'said' | 'missing' = 'claimed'
 
   constructor(update?: QuotedMessage) {
     if (update) this.build(update)
@@ -34,6 +37,7 @@ export class IMReplyMessage {
     this.id ||= id ?? ''
     this.dateline = dateline || date || this.dateline
     this.contentType = contentType || this.contentType
+    this.writerId = from || this.writerId
     if (replySelf === true) this.from = undefined
     else if (from) this.from = KWIMCache.getRosterManager().updateCache({ id: from })
     this.content = quotedContent(content)

@@ -9,7 +9,7 @@ import type { IMMessage } from '#im/cache/messages/message'
 import { DBManager } from '#im/database'
 import { Toast, isAgreed, oneAtATime } from '#web/base'
 import { placeOf } from '#web/shared/cards/addressValues'
-import { isOfMember } from '#web/shared/isOfMember'
+import { isOfMember } from '#web/shared/senders'
 import { isButtonDisabled } from '../runCardButton'
 
 const usualLimit = 500

@@ -3,10 +3,10 @@ import { isRobot } from '#common/ids'
 import { type Fields, fieldsOf, numberIn, readFields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import type { IMMessage } from '#im/cache/messages/message'
-import { customDataOf } from '#im/client'
 import { Toast } from '#web/base'
 import { addressValues } from '#web/shared/cards/addressValues'
 import { openMessageAddress } from '#web/shared/cards/openMessageAddress'
+import { shownQuestion } from '../answered'
 import { ownUserId } from '../runCardButton'
 
 /**
@@ -39,14 +39,15 @@ function ask(question: Fields, shown: string, message: IMMessage) {
 }
 
 /** Goes on with the question that the card answers, in the robot's own dialog. */
-function goOn({ data, fromRoster }: IMMessage) {
-  const { replyText } = readFields(readFields(customDataOf(data.extend).titleZone).reply)
-  if (!textOf(replyText) || !fromRoster) return
+function goOn(card: IMMessage) {
+  const { fromRoster } = card
+  const asked = shownQuestion(card)
+  if (!asked || !fromRoster) return
   const callback = (robot: object | undefined) => {
     if (numberIn(fieldsOf(robot).enableFlag) === 0) {
       return void Toast(lang('该机器人已从群机器人管理节点关闭，无法使用'))
     }
-    const question = textOf(replyText).replace(`@${fromRoster.name}`, '')
+    const question = asked.replace(`@${fromRoster.name}`, '')
     $eventbus.$emit('openRobot', { robot: robot ?? {}, sceneOfVpa: 'robot_ai', replyText: question })
   }
   $eventbus.$emit('onGetRobotInfo', { robotId: fromRoster.id, callback })

@@ -1,0 +1,68 @@
+import { growingPause } from '#common/growingPause'
+import { logger } from '#common/logger'
+import { type ParsedMessage, ask } from '#im/client'
+import { KWIMCache } from '../cache'
+import { currentSession } from '../session'
+import { IMMessage } from './message'
+import { parseRow } from './storedMessage'
+
+/** Hears what the messages with that id say: an id is its sender's choice, and may be taken in several conversations. */
+type Hear = (found: ParsedMessage[]) => void
+
+/** Messages that are drawn together are asked for together. */
+const together = 50
+const mostAtOnce = 100
+const pause = growingPause(2000, 60_000)
+
+let wanted = new Map<string, Hear[]>()
+
+function want(id: string, hear: Hear, delay = together): void {
+  if (!wanted.size) KWIMCache.clock.after(delay, () => void askService())
+  wanted.set(id, [...(wanted.get(id) ?? []), hear])
+}
+
+async function askService(): Promise<void> {
+  const { chat } = KWIMCache
+  const isCurrent = currentSession()
+  const asked = [...wanted]
+  wanted = new Map()
+  const now = asked.slice(0, mostAtOnce)
+  let later = asked.slice(mostAtOnce)
+  let delay = 0
+  try {
+    const packetIds = now.map(([id]) => id)
+    const items = await ask(chat.getMessageByIdsFromServer, { packetIds, realUser: chat.getUserID() })
+    if (!isCurrent()) return
+    pause.reset()
+    const found = items.flatMap(item => chat.parseMessageBody(item) ?? [])
+    for (const [id, hears] of now) for (const hear of hears) hear(found.filter(message => message.id === id))
+  } catch (err) {
+    if (!isCurrent()) return
+    logger.warn({ message: '获取原消息失败', extra: { count: now.length, err } })
+    later = asked
+    delay = pause.next()
+  }
+  for (const [id, hears] of later) for (const hear of hears) want(id, hear, delay)
+}
+
+/**
+ * What a message says and who wrote it, as its own conversation has it: whoever repeats it may say anything. Answers at
+ * once where the message is in memory, with nothing where neither this computer nor the service knows it, and later
+ * where the service cannot be asked yet.
+ */
+export function findOriginal(id: string, conversationId: string, hear: (original?: IMMessage) => void): void {
+  const cached = KWIMCache.getMessageManager().messageList.get(conversationId)?.get(id)
+  if (cached) return hear(cached)
+  const isCurrent = currentSession()
+  const tell = (messages: ParsedMessage[]) =>
+    hear(
+      messages.map(message => new IMMessage(message)).find(({ opposite }) => opposite?.id === conversationId),
+    )
+  void KWIMCache.database.message.getMessageByIds({ ids: [id] }).then(rows => {
+    if (!isCurrent()) return
+    const stored = rows?.find(({ oppositeId }) => oppositeId === conversationId)
+    const message = stored && parseRow(stored)
+    if (message) tell([message])
+    else want(id, tell)
+  })
+}
