@@ -142,6 +142,19 @@ it('opens for an early Enter whom the contacts have, though others were found be
   expect(opened).toHaveBeenCalledExactlyOnceWith(found[0], 'keyboard')
 })
 
+it('shows that a service still looks, as long as nothing was found', async () => {
+  init.mockImplementationOnce(async () => {
+    for (const one of Object.values(records())) Object.assign(one, { data: [], isLoading: false })
+    records().contacts.isLoading = true
+  })
+  await type('计划')
+  const shown = () => ['.waiting', '.cover'].map(mark => view.find(mark).exists())
+  expect(shown()).toEqual([true, true])
+  records().contacts.isLoading = false
+  await flushPromises()
+  expect(shown()).toEqual([false, true])
+})
+
 it('puts what comes late below all that is there by then', async () => {
   let found: SearchCategory['data'] = []
   init.mockImplementationOnce(async () => {

@@ -23,7 +23,6 @@ export function useSections(results: () => SearchResults) {
 
   return {
     sections: computed(() => sections.value.filter(({ data }) => data.length)),
-    isLoading: computed(() => all.value.every(({ isLoading }) => isLoading)),
     isFinished: computed(() => all.value.slice(0, awaited).every(({ isLoading }) => !isLoading)),
   }
 }

@@ -1,3 +1,4 @@
+import { mount } from '@vue/test-utils'
 import { effectScope, watch } from 'vue'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
@@ -7,7 +8,9 @@ import { DBManager, connectDatabase } from '#im/database'
 import { conversation } from '#im/database/testing/messages'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { readOn } from '#web/shared/paging/testing/readOn'
-import { holdsLink, toHit } from './hits'
+import { type ChatSearchHit, holdsLink, toHit } from './hits'
+import LinkHit from './LinkHit.vue'
+import SearchHit from './SearchHit.vue'
 import { readLinks, readMessages } from './storedPages'
 import { useHits } from './useHits'
 
@@ -39,6 +42,22 @@ async function look(keyword: string) {
   await readOn(found, 0)
 }
 const versions = () => found.hits.value.map(({ sessionVersion }) => sessionVersion)
+
+it('marks the keyword in all that a link says, and shows the name of a file from its beginning', () => {
+  const hit = {
+    contentType: 4,
+    showContent: '二零二六年第四季度产品研发部各小组预算汇总表.xlsx',
+  } as ChatSearchHit
+  const global = { stubs: { HitAvatar: true, HitHead: true } }
+  const file = mount(SearchHit, { props: { hit, keyword: '预算' }, global })
+  expect([file.text(), file.get('mark').text()]).toEqual([hit.showContent, '预算'])
+  const link = { title: '预算说明', about: '各部门的预算，含差旅', icon: '', address: '' }
+  const shared = mount(LinkHit, { props: { hit, link, keyword: '预算' }, global })
+  expect(shared.findAll('mark').map(mark => mark.element.parentElement!.textContent)).toEqual([
+    link.title,
+    link.about,
+  ])
+})
 
 it('reads on past messages that are not shown, and to the end of the history', async () => {
   const rows = conversation('g1', 90).map(row => ({ ...row, sender: row.sessionVersion > 30 ? '9' : '1002' }))

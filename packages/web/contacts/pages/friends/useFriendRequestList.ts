@@ -8,7 +8,10 @@ import { tellFailure } from '../../friends/tellFailure'
 /** An answered request has left the list by then. */
 const readAfter = 200
 
-/** Who wants to be the user's friend, the newest first. Whoever has been listed here counts as seen. */
+/**
+ * Who wants to be the user's friend, the newest first. Whoever has been listed here counts as seen, so those who come
+ * later wait for the next look.
+ */
 export function useFriendRequestList() {
   const requests = shallowRef<IMRoster[]>([])
   const isLoading = ref(false)
@@ -37,7 +40,10 @@ export function useFriendRequestList() {
   }
 
   getList()
-  watch(() => `${follow(rosters().relations.get('recv'))?.length} ${rosters().areFriendsKnown}`, getList)
+  watch(() => {
+    follow(rosters().relations.get('recv'))
+    return rosters().areFriendsKnown
+  }, getList)
   onScopeDispose(() => cancel())
 
   return { requests, isLoading, agree }
