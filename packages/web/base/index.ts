@@ -45,7 +45,7 @@ export { isAtButton, isTyping, rememberPlace } from './userPlace'
 export { walkWithArrows } from './walkWithArrows'
 export { escapeTopmost, followEscape, isEscapeTaken, useEscape } from './escape'
 export { isPageCovered, type OverlayOptions, useOverlay } from './overlays'
-export { leadAway } from './leadAway'
+export { leadAway, mayLose } from './leadAway'
 
 export { type AvatarCache, connectAvatars } from './components/avatar/avatarCache'
 export { getAvatarColors, getAvatarRadius, getAvatarTextSize } from './components/avatar/avatarRules'

@@ -9,6 +9,8 @@ interface Overlay {
   layer: number
   box: Ref<HTMLElement | null>
   escape: () => void
+  /** Hears the key, which may ask first. */
+  key: { layer: number; escape: () => void }
   /** By the clock of events. */
   since: number
   /** Where the user was. */
@@ -48,14 +50,14 @@ const dimBorder = () => void document.body.toggleAttribute('data-dimmed', open.s
 function add(overlay: Overlay) {
   if (!open.length) document.addEventListener('beforeinput', onAnyText, { capture: true })
   open.push(overlay)
-  hearEscape(overlay)
+  hearEscape(overlay.key)
 }
 
 function drop(overlay: Overlay) {
   const at = open.indexOf(overlay)
   if (at < 0) return
   open.splice(at, 1)
-  endEscape(overlay)
+  endEscape(overlay.key)
   dimBorder()
   if (!open.length) document.removeEventListener('beforeinput', onAnyText, { capture: true })
 }
@@ -113,6 +115,8 @@ export interface OverlayOptions {
   /** The element that takes the focus; a child with the attribute "data-autofocus" takes it instead. */
   box: Ref<HTMLElement | null>
   escape: () => void
+  /** Asked before the key Escape throws away what the overlay holds. Left out, it goes without a question. */
+  mayLose?: () => Promise<boolean>
   /** Left out, the overlay is shown for as long as its component lives. */
   shown?: () => boolean
   /** Holds choices of the user, beside what he has written. */
@@ -127,11 +131,24 @@ export function useOverlay({
   layer,
   box,
   escape,
+  mayLose,
   shown = () => true,
   isFilled = () => false,
 }: OverlayOptions) {
+  async function onKey() {
+    if (!mayLose || !holdsWork(overlay) || (await mayLose())) escape()
+  }
   const before = { element: null, goBack() {} }
-  const overlay: Overlay = { layer, box, escape, since: 0, before, writing: followWriting(), isFilled }
+  const overlay: Overlay = {
+    layer,
+    box,
+    escape,
+    key: { layer, escape: () => void onKey() },
+    since: 0,
+    before,
+    writing: followWriting(),
+    isFilled,
+  }
 
   function giveFocusBack() {
     const stays = document.activeElement && document.activeElement !== document.body

@@ -129,6 +129,29 @@ it('counts everybody once, and says what is missing', async () => {
   expect(createGroup).not.toHaveBeenCalled()
 })
 
+it('asks before Escape throws away what was written', async () => {
+  await open(['李四', '王五'])
+  const escape = async () => {
+    $eventbus.$emit('dialogOnKeyDown', 27)
+    await flushPromises()
+  }
+  const answer = async (button: string) => {
+    ;[...document.querySelectorAll<HTMLElement>(`.confirm-wrapper ${button}`)].at(-1)!.click()
+    await flushPromises()
+  }
+  picker = {} as typeof picker
+  await press('[aria-label="选择成员"]')
+  picker.onConfirm!({ members: people('李四', '赵六') })
+  await flushPromises()
+  await escape()
+  expect(document.body.textContent).toContain('您填写的内容尚未保存')
+  await answer('.fs-btn:not(.theme-btn)')
+  expect(dialog.element.isConnected).toBe(true)
+  await escape()
+  await answer('.theme-btn')
+  expect(dialog.element.isConnected).toBe(false)
+})
+
 it('creates one inner group, enters it, and keeps the form when the service refuses', async () => {
   await open(['李四', '王五'])
   await write('群名称', ' 筹备 ')

@@ -46,7 +46,9 @@ export const transferItems: Entry[] = [
       !isFailed(message) &&
       vuexBridge.getLogonUserSettings().xtbg &&
       is.isPlain(message),
-    click: ({ message }) => pageActions.openCreateSchedule({ title: textOf(message.data.content) }),
+    // a title has one line
+    click: ({ message }) =>
+      pageActions.openCreateSchedule({ title: textOf(message.data.content).trim().replace(/\s+/g, ' ') }),
     report: 'im_transferSchedule',
   },
   {

@@ -10,6 +10,7 @@ import { serviceApi } from '#http'
 import { acceptScheduleInvite } from '#http/callbacks/schedules'
 import { Toast, oneAtATime } from '#web/base'
 import { openH5Detail } from '#web/shared/cards/cardAddress'
+import { markBusinessRead } from '#web/shared/notifications/notification'
 import { fillPlaceholders } from './cardText'
 import type { Stack, StackedCard } from './stack'
 
@@ -37,6 +38,7 @@ export function cardActions(stack: Stack, askReason: (refusal: Refusal) => void)
 
   function answerInvitation(action: Fields, card: StackedCard, end: () => void) {
     const data = fieldsOf(action.data)
+    const businessIds = [data.businessIds].flat().map(textOf)
     void pageActions
       .checkScheduleConflict({
         schedule: data,
@@ -46,10 +48,11 @@ export function cardActions(stack: Stack, askReason: (refusal: Refusal) => void)
           void acceptScheduleInvite({
             token: vuexBridge.getLogonUser()?.token,
             scheduleId: textOf(data.sid),
-            businessIds: [data.businessIds].flat().map(textOf),
+            businessIds,
             success() {
               end()
               Toast(lang('已接受'))
+              for (const id of businessIds) void markBusinessRead(id)
               $eventbus.$emit('onScheduleStateChange', {})
               bridge()?.messaging.send('widget.refresh', WidgetId.SCHEDULE_DAY)
             },

@@ -108,6 +108,16 @@ describe('a click', () => {
     expect(left()).toEqual(['old', 'newest'])
   })
 
+  test('takes the notification of an accepted invitation for read', async () => {
+    vi.spyOn(pageActions, 'checkScheduleConflict').mockImplementation(async ({ callback }) =>
+      callback({ type: 'confirm' } as never),
+    )
+    vi.spyOn(schedules, 'acceptScheduleInvite').mockImplementation(async ({ success }) => success?.())
+    const read = vi.spyOn(serviceApi.notifyCenter, 'setReadedByBusinessId').mockResolvedValue({} as never)
+    click([custom('allowSchedule', { sid: 's', businessIds: ['b'] })], front())
+    await vi.waitFor(() => expect(read.mock.calls).toEqual([['b']]))
+  })
+
   test('brings an invitation back that could not be accepted', async () => {
     vi.spyOn(pageActions, 'checkScheduleConflict').mockImplementation(async ({ callback }) =>
       callback({ type: 'confirm' }),

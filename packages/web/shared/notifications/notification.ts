@@ -1,5 +1,6 @@
 import { fieldsOf, readFields } from '#common/json'
-import { serviceApi } from '#http'
+import { logger } from '#common/logger'
+import { isError, serviceApi } from '#http'
 import type { IMMessage } from '#im/cache/messages/message'
 import type { IMNotifyMessage } from '#im/cache/notifications/notifyMessage'
 
@@ -11,6 +12,13 @@ export const notificationIdOf = ({ id, notifyId = '' }: NotificationMessage) => 
 
 /** The notification as its application sent it. */
 export const givenNotification = ({ data }: IMMessage) => readFields(fieldsOf(data.extend).zeqdata)
+
+/** What is answered elsewhere is no news among the notifications any more. */
+export async function markBusinessRead(businessId: string): Promise<void> {
+  if (!businessId) return
+  const reply = await serviceApi.notifyCenter.setReadedByBusinessId(businessId)
+  if (isError(reply)) logger.error({ message: '日程邀请答复后标已读失败', extra: { businessId, reply } })
+}
 
 const workAccount = 'notify_app'
 

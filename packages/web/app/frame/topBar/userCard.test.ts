@@ -78,6 +78,7 @@ it('shows the spaces while the pointer is there, and goes to the one that was ch
     .trigger('click')
   expect(await isShown(300)).toBe(false)
   vi.useRealTimers()
+  expect(card.emitted('input')).toEqual([[false]])
   expect(switched).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ id: '8', tenantId: 't8', doubleCheckFlag: true }),
   )
