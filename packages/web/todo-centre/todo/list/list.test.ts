@@ -52,6 +52,7 @@ let list: TodoList
 const followers = {
   loadCategories: vi.fn(),
   countAnew: vi.fn(),
+  countAgain: vi.fn(),
   count: vi.fn(),
   showAllCategories: vi.fn(),
 }

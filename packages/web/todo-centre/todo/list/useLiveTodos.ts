@@ -11,6 +11,8 @@ interface Followers {
   loadCategories: () => void
   /** Nothing waits any more, in no category and at no risk. */
   countAnew: () => void
+  /** The service knows better what has been counted here. */
+  countAgain: () => void
   count: (todo: Fields, type?: string) => void
   /** Nothing is left in the chosen category. */
   showAllCategories: () => void
@@ -21,7 +23,7 @@ const idOf = (detail: Fields) => textOf(detail.primaryId) || textOf(detail.id)
 /** Keeps the list in step with what happens to to-dos elsewhere. The cache has taken the push in before. */
 export function useLiveTodos(
   list: TodoList,
-  { loadCategories, countAnew, count, showAllCategories }: Followers,
+  { loadCategories, countAnew, countAgain, count, showAllCategories }: Followers,
 ): void {
   const todos = KWIMCache.getTodoManager()
   const { filters, rows, isEnd, isLoading } = list
@@ -77,6 +79,7 @@ export function useLiveTodos(
     },
     onAllTodosIgnored: countAnew,
     todoCountChange(todo, change) {
+      countAgain()
       if (change === 'TODO_DELETE') leave(idOf(fieldsOf(todo)))
     },
   })
