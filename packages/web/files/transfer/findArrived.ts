@@ -1,4 +1,7 @@
+import { textOf } from '#common/json'
+import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
+import { getFileUserAuth } from '#http/callbacks/cloudFiles'
 import type { LibraryFile } from '#http/file'
 import { isLibraryFolder, libraryFileName } from '../library/libraryFileName'
 import type { QueuedTransfer } from './transferQueue'
@@ -27,6 +30,13 @@ async function filesAt({ bindInfo }: QueuedTransfer, folders: readonly string[])
     if (!folder) return []
     place = folder.fid
   }
+}
+
+/** Whether the user himself has put a file there. A colleague's may have its name and size by chance. */
+async function isOwn({ fid }: LibraryFile, { bindInfo: { entityType = 1, qzId } }: QueuedTransfer) {
+  const { token: accessToken, member_id } = vuexBridge.getLogonUser() ?? {}
+  const rights = await getFileUserAuth({ accessToken, fid, entityType, qz_id: qzId })
+  return !isError(rights) && Boolean(member_id) && textOf(rights?.fileInfo?.creator) === member_id
 }
 
 /**
@@ -69,8 +79,10 @@ export class Arrivals {
     const { name, folders } = placeOf(task)
     const files = await filesAt(task, folders)
     const isNew = ({ fid }: LibraryFile) => !namesakes.includes(fid) && !this.known.has(fid)
-    const [found, other] =
+    const alike =
       files?.filter(item => Number(item.fileSize) === size && nameOf(item) === name && isNew(item)) ?? []
+    const areOwn = await Promise.all(alike.map(item => isOwn(item, task)))
+    const [found, other] = alike.filter((_, index) => areOwn[index])
     return other ? undefined : found?.fid
   }
 

@@ -18,6 +18,7 @@ import { openDatabase } from '#im/database/testing/openDatabase'
 import { download } from '#main/files/download'
 import { freePath } from '#main/files/freePath'
 import { type Service, startService } from '#service'
+import { TestClient } from '#service/testing/client'
 import { useCommonStore } from '#web/base'
 import { getLocationByFid } from '#web/shared/local-files/getLocationByFid'
 import { vuexBridge } from '#common/vuexBridge'
@@ -51,7 +52,7 @@ beforeEach(() => {
   // as a browser that has signed in
   vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
     if (init.method === 'PUT') onPart(Number(/\/(\d+)\?/.exec(url)?.[1]))
-    return fetch(url, { ...init, headers: { ...init.headers, cookie: `a00=${accessToken}` } })
+    return fetch(url, { ...init, headers: { cookie: `a00=${accessToken}`, ...init.headers } })
   })
   setActivePinia(createPinia())
   folder = mkdtempSync(join(tmpdir(), 'transfer-'))
@@ -364,6 +365,37 @@ test.each([
     })
   },
 )
+
+test("a colleague's file that has come to the place of a failed one meanwhile stays his", async () => {
+  const bind = { sourceType: 'library', directBucket: true, dirId: '0', groupId: '5002', dataFrom: 2 }
+  const file = task({ ...write('liste.csv', 'ours'), relativePath: '名单/liste.csv', bind: bindOf(bind) })
+  const state = () => currentTransfers()?.tree.taskMap.get(file.fileId)?.state
+  service.control.addRule({ path: '/sorrel-ec-file/rest/pc/doc/bind', status: 503 })
+  $eventbus.$emit('addTransferFile', { allFiles: [file], rootFiles: [file], transferType: 1 })
+  await vi.waitFor(() => expect(state()).toBe('exception'))
+
+  const li = new TestClient(service)
+  li.cookie = `a00=${service.control.tokens(2001).accessToken}`
+  const form = new FormData()
+  form.append('file', new Blob(['his.']), 'liste.csv')
+  const headers = { cookie: li.cookie }
+  const sent = await fetch(`${service.url}/ombra-apcom-file/rest/pc/file/upload`, {
+    method: 'POST',
+    body: form,
+    headers,
+  })
+  const { data } = (await sent.json()) as { data: { id: string } }
+  await li.request('POST', '/sorrel-ec-file/rest/pc/doc/bind', {
+    ...bind,
+    fileInfoDTO: { fileId: data.id },
+    localPath: '/名单/liste.csv',
+  })
+
+  $eventbus.$emit('retryTransferFile', file.fileId)
+  await vi.waitFor(() => expect(state()).toBe('complete'))
+  const there = Object.entries(service.control.library('5002')).filter(([name]) => name.startsWith('名单/l'))
+  expect(Object.fromEntries(there)).toEqual({ '名单/liste.csv': 'his.', '名单/liste(1).csv': 'ours' })
+})
 
 test('of two files of one name and size whose answers were lost, none takes the place of the other', async () => {
   const path = '/sorrel-ec-file/rest/pc/doc/bind'
