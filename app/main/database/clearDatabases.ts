@@ -1,8 +1,11 @@
-import { readdirSync, rmSync } from 'node:fs'
+import { readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { keptTables } from '#constant/dbSchema'
 import { RECOVERY_CODES, codeOf } from './errorCodes'
+import type { DatabaseLog } from './log'
+import { putRowsBack, saveRows } from './savedRows'
+import { schemaStatements } from './schemaStatements'
 
 /** All or nothing: a clearing that is cut off leaves the file as it was. The next opening brings its tables up to date. */
 function clear(file: string) {
@@ -17,16 +20,36 @@ function clear(file: string) {
   }
 }
 
+/** A new file takes the damaged one's place, with what is kept and can still be read. */
+function replace(file: string, log: DatabaseLog) {
+  const saved = saveRows(file, log)
+  const fresh = `${file}.fresh`
+  rmSync(fresh, { force: true })
+  const database = new Sqlite(fresh)
+  try {
+    database.transaction(() => {
+      for (const { statements } of schemaStatements) for (const sql of statements) database.exec(sql)
+      putRowsBack(database, saved)
+    })()
+  } finally {
+    database.close()
+  }
+  // a log of the old file would be played into the new one
+  for (const suffix of ['-wal', '-shm']) rmSync(file + suffix, { force: true })
+  renameSync(fresh, file)
+}
+
 const isDatabase = (name: string) => name.endsWith('.db')
 
 /** Takes from every member's file what comes back by itself. Only while none is open. */
-export function clearDatabases(folder: string) {
+export function clearDatabases(folder: string, log: DatabaseLog) {
   for (const name of readdirSync(folder).filter(isDatabase)) {
     try {
       clear(join(folder, name))
     } catch (error) {
       if (!RECOVERY_CODES.includes(codeOf(error) ?? '')) throw error
-      rmSync(join(folder, name))
+      log.error('clearDatabases: damaged file', name, error)
+      replace(join(folder, name), log)
     }
   }
   // What is left of damaged files, those that were put aside among them.

@@ -12,11 +12,11 @@ const workPartition = 'persist:work'
 const keptOfWork = ['Local Storage', 'IndexedDB']
 
 /** Only a clearing needs the databases' program, and every start waits for this one. */
-async function clearMembers(userData: string) {
+async function clearMembers(userData: string, logger: Logger) {
   const folder = join(userData, 'sqlite')
   if (!existsSync(folder)) return
   const { clearDatabases } = await import('#main/database/clearDatabases')
-  clearDatabases(folder)
+  clearDatabases(folder, logger)
 }
 
 const remove = (path: string) => rm(path, { recursive: true, force: true })
@@ -36,7 +36,7 @@ export async function clearCaches(userData: string, version: string, logger: Log
     if (existsSync(join(userData, cleanCacheFlag))) {
       for (const path of clearableFolders(userData)) await remove(path)
       for (const name of ownFolders) await remove(join(userData, name))
-      await clearMembers(userData)
+      await clearMembers(userData, logger)
       // Last: a clearing that was interrupted is done again.
       await remove(join(userData, cleanCacheFlag))
     } else await clearWork(userData)
