@@ -16,7 +16,11 @@ async function clearMembers(userData: string, logger: Logger) {
   const folder = join(userData, 'sqlite')
   if (!existsSync(folder)) return
   const { clearDatabases } = await import('#main/database/clearDatabases')
-  clearDatabases(folder, logger)
+  const tell =
+    (level: 'debug' | 'info' | 'error') =>
+    (...parts: unknown[]) =>
+      logger[level]('清理缓存', ...parts)
+  clearDatabases(folder, { debug: tell('debug'), info: tell('info'), error: tell('error') })
 }
 
 const remove = (path: string) => rm(path, { recursive: true, force: true })
