@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { until } from '#common/testing/until'
 import { startSession, type TestSession } from '#runtime/testing/session'
 import { type Service, startService } from '#service'
 import { type ChatMember, startMember } from './chatPage'
@@ -97,4 +98,26 @@ it('takes a part of the screen into a chat, with nothing of what was undone', as
     return [...pen.getImageData(0, 0, 200, 100).data].filter((_, at) => at % 41 === 0)
   }, sent)
   expect(difference(clean, received)).toBeLessThan(2)
+})
+
+it('presses what hangs from the title bar over the head of a page, which moves the window otherwise', async () => {
+  const { page } = zhang
+  const pressAt = async (selector: string) => {
+    const place = await page.$eval(selector, element => {
+      const { x, y } = element.getBoundingClientRect()
+      // a window has a border of 4 pixels
+      return [screenX + x + 14, screenY + y + 14].map(Math.round)
+    })
+    play('mousemove', ...place.map(String), 'click', '1')
+  }
+  await page.locator('.menu-item ::-p-text(收藏)').click()
+  await page.waitForSelector('.pane-bar')
+  await page.locator('.fs-search-bar .input').click()
+  const tab = '.popup [role=tab]:nth-child(3)'
+  await page.waitForSelector(tab)
+  await until('the tab', async () => {
+    await pressAt(tab)
+    return page.$(`${tab}[aria-selected=true]`)
+  })
+  await page.keyboard.press('Escape')
 })

@@ -36,18 +36,23 @@ function onAnyKey({ key, target, isComposing }: KeyboardEvent) {
 
 let endPageKeys = () => {}
 
+/** A page's head is a handle of the window, but not while something may hang over it. */
+const releaseHandles = () => void document.body.toggleAttribute('data-open', opened.length > 0)
+
 export function hearEscape(one: Opened) {
   if (!opened.length) {
     endPageKeys = $eventbus.hear({ dialogOnKeyDown: onPageKey })
     document.addEventListener('keydown', onAnyKey, { capture: true })
   }
   opened.push(one)
+  releaseHandles()
 }
 
 export function endEscape(one: Opened) {
   const at = opened.indexOf(one)
   if (at < 0) return
   opened.splice(at, 1)
+  releaseHandles()
   if (opened.length) return
   endPageKeys()
   document.removeEventListener('keydown', onAnyKey, { capture: true })
