@@ -34,3 +34,23 @@ it('brings a newer client, and installs it only when it is whole', async () => {
   opened = await until('the installer', async () => (await stage.look()).opened[0])
   expect(opened).toContain('zeq_9.0.0_1.deb')
 })
+
+it('asks for an update that must be in a small window with a large page, where its button is in sight', async () => {
+  service.control.publish({ version: '9.1.0', forced: true, delivery: 'damaged' })
+  const li = await startMember(service.url, 2001)
+  try {
+    await li.page.evaluate(async () => {
+      await korvane.invoke('win-setBounds', { options: { width: 800, height: 500 } })
+      await korvane.invoke('browser.zoomFactor', null, { zoomFactor: 1.5 })
+    })
+    const button = await li.page.waitForSelector('[role=dialog] button ::-p-text(立即安装并重启)')
+    await until('the button in sight', () =>
+      button!.evaluate(element => {
+        const { top, bottom } = element.getBoundingClientRect()
+        return top > 0 && bottom < innerHeight && innerHeight <= 500
+      }),
+    )
+  } finally {
+    await li.stop()
+  }
+})
