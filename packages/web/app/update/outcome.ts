@@ -5,8 +5,9 @@ import { Toast, confirm, useUpdaterStore } from '#web/base'
 /** A release that must be installed covers all else, so its own dialog has to say what has come of it. */
 function tellInDialog(trouble: string) {
   const { info, setUpgradeInfo } = useUpdaterStore()
-  if (info.force) setUpgradeInfo({ trouble })
-  return info.force
+  const isShown = info.force && !info.isPutOff
+  if (isShown) setUpgradeInfo({ trouble })
+  return isShown
 }
 
 export const tellOutcome = (text: string) => void (tellInDialog(text) || Toast(text))

@@ -292,6 +292,11 @@ it('says within the dialog why a release that must be installed is not, and lets
   expect(dialog()).toBeNull()
   await vi.advanceTimersByTimeAsync(600_000)
   expect(dialog()!.textContent).toContain(byHand)
+  // it can still be installed from the settings
+  await press('稍后处理')
+  $eventbus.$emit('bus:quitAndInstall')
+  await turns()
+  expect(dialog()!.textContent).toContain(byHand)
   vi.useRealTimers()
   driver.unmount()
 })
