@@ -18,5 +18,10 @@ it.each([
   [{ LANG: 'zh_CN.utf8' }, undefined],
   [{ LANG: 'C', LC_CTYPE: 'en_US.UTF-8' }, undefined],
 ])('lets programs know Chinese letters in a session with %j', (env, locale) => {
-  expect(localeFor(env, 'linux').LC_ALL).toBe(locale)
+  expect(localeFor(env, 'linux', () => 'UTF-8').LC_ALL).toBe(locale)
+})
+
+it('does not believe the name of a language that is not installed', () => {
+  expect(localeFor({ LANG: 'xx_XX.UTF-8' }, 'linux')).toEqual({ LC_ALL: 'C.UTF-8' })
+  expect(localeFor({ LANG: 'C.UTF-8' }, 'linux')).toEqual({})
 })

@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process'
+
 /** That of the client's own texts. */
 const untranslated = 'zh-CN'
 
@@ -9,14 +11,32 @@ export function systemLocale(env = process.env, platform = process.platform): st
   return /^[a-z]{2,3}(_[A-Z]{2})?/.exec(wanted)?.[0].replace('_', '-') ?? untranslated
 }
 
+/** The letters that programs know. A session may name a language that is not installed: they know ASCII alone then. */
+function knownLetters(env: NodeJS.ProcessEnv) {
+  try {
+    const stdio = ['ignore', 'pipe', 'ignore'] as const
+    return execFileSync('locale', ['charmap'], {
+      env,
+      encoding: 'utf8',
+      timeout: 1000,
+      stdio: [...stdio],
+    }).trim()
+  } catch {
+    return 'UTF-8'
+  }
+}
+
 /**
  * What programs need beside the environment to know every letter. Where the session knows ASCII alone, a dialog would
  * refuse the others, and the browser could not read its own files in a folder that is named with them.
  */
 export function localeFor(
-  { LC_ALL, LC_CTYPE, LANG }: NodeJS.ProcessEnv,
+  env: NodeJS.ProcessEnv,
   platform = process.platform,
+  lettersOf = knownLetters,
 ): Record<string, string> {
-  const isKnown = platform !== 'linux' || /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')
+  if (platform !== 'linux') return {}
+  const named = env.LC_ALL || env.LC_CTYPE || env.LANG || ''
+  const isKnown = /utf-?8/i.test(named) && (named.startsWith('C.') || lettersOf(env) === 'UTF-8')
   return isKnown ? {} : { LC_ALL: 'C.UTF-8' }
 }
