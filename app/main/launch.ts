@@ -10,6 +10,7 @@ import { environmentFiles, loadEnvironment } from '#main/settings/environment'
 import { readStartOptions } from '#main/startOptions'
 import type { Shell } from '#main/types'
 import { type LaunchedBrowser, launchBrowser } from '#runtime/browser/launch'
+import { isReleased } from '#runtime/browser/process'
 import { callRunning, takeProfile } from '#runtime/desktop/singleInstance'
 
 /** Messages and log-ins lie there: they are nobody else's, also where the folder was there before. */
@@ -73,7 +74,7 @@ export async function launch(localService?: Promise<string>) {
       process.exit()
     }
     loadEnvironment(environmentFiles(installation, profile), installation, logPath)
-    await clearCaches(profile, `${version}-${buildVersion}`, logger)
+    if (await isReleased(profile)) await clearCaches(profile, `${version}-${buildVersion}`, logger)
     browser = await launchBrowser({
       profile,
       headless,

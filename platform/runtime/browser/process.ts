@@ -110,6 +110,12 @@ function idleTools(profile: string) {
 
 const portFile = (profile: string) => join(profile, 'DevToolsActivePort')
 
+/** What a browser has open is not to be cleared. That of a client which was killed ends a moment later. */
+export async function isReleased(profile: string) {
+  for (let turn = 0; turn < 40 && isHeld(profile); turn++) await sleep(50)
+  return !isHeld(profile)
+}
+
 /** The browser would go on without the port, and a driver would speak to whoever has it. */
 export function checkFree(port: number) {
   const probe = createServer()

@@ -12,30 +12,47 @@ export interface SecondStart {
 /** How long a running client has to say that it took the arguments. */
 const patience = 5000
 
+/** Whether other users are kept out of a folder, so that nobody else can take the place of the running client. */
+async function isClosed(folder: string, uid: number) {
+  const found = await lstat(folder).catch(() => undefined)
+  return found?.isDirectory() === true && found.uid === uid && !(found.mode & 0o077)
+}
+
 /**
- * A socket of this user whose name stands for the profile: socket paths may not be long, profile paths may.
- * The folder is closed to other users, so that nobody else can take the place of the running client.
+ * A socket of this user whose name stands for the profile: socket paths may not be long, profile paths may. The first
+ * address is where a client listens. It is the same whatever the environment of a start says; by the others go clients
+ * that believed theirs.
  */
-async function addressOf(profile: string) {
+async function addressesOf(profile: string): Promise<[own: string, ...others: string[]]> {
   // a link to the folder leads to the same client
   const place = await realpath(profile).catch(() => resolve(profile))
   const name = createHash('sha256').update(place).digest('hex').slice(0, 20)
-  if (process.platform === 'win32') return `\\\\.\\pipe\\korvane-${userInfo().username}-${name}`
-  const runtimeFolder = process.env.XDG_RUNTIME_DIR
-  if (runtimeFolder) return join(runtimeFolder, `korvane-${name}`)
+  if (process.platform === 'win32') return [`\\\\.\\pipe\\korvane-${userInfo().username}-${name}`]
   const { uid } = userInfo()
-  const folder = join(tmpdir(), `korvane-${uid}`)
+  const folder = join(process.platform === 'linux' ? '/tmp' : tmpdir(), `korvane-${uid}`)
   await mkdir(folder, { recursive: true, mode: 0o700 })
-  const found = await lstat(folder)
-  if (!found.isDirectory() || found.uid !== uid || found.mode & 0o077) {
-    throw new Error(`${folder} is open to other users`)
-  }
-  return join(folder, name)
+  const shared = (await isClosed(folder, uid)) ? [join(folder, name)] : []
+  // there as long as the user is signed in to the system
+  const session = `/run/user/${uid}`
+  const lasting = (await isClosed(session, uid)) ? [join(session, `korvane-${name}`)] : []
+  const [own, ...others] = [...lasting, ...shared]
+  if (!own) throw new Error(`${folder} is open to other users`)
+  const told = process.env.XDG_RUNTIME_DIR
+  if (told) others.push(join(told, `korvane-${name}`))
+  return [own, ...others.filter(other => other !== own)]
 }
 
 /** Hands the arguments to the client that runs with the profile. False when there is none. */
-export const callRunning = async (profile: string, start: SecondStart) =>
-  handOver(await addressOf(profile), start)
+export async function callRunning(profile: string, start: SecondStart) {
+  const [own, ...others] = await addressesOf(profile)
+  return (await handOver(own, start)) || callElsewhere(others, start)
+}
+
+async function callElsewhere(addresses: readonly string[], start: SecondStart) {
+  // the folder may be another user's
+  for (const address of addresses) if (await handOver(address, start).catch(() => false)) return true
+  return false
+}
 
 /** False when nobody listens. */
 function handOver(address: string, start: SecondStart) {
@@ -115,7 +132,8 @@ export async function takeProfile(
   start: SecondStart,
   onSecondStart: (start: SecondStart) => void,
 ): Promise<(() => Promise<void>) | undefined> {
-  const address = await addressOf(profile)
+  const [address, ...others] = await addressesOf(profile)
+  if (await callElsewhere(others, start)) return undefined
   for (;;) {
     const server = createServer(socket => receive(socket, onSecondStart))
     if (await listen(server, address)) {
