@@ -1,3 +1,4 @@
+import { heldByPage } from '#main/files/heldByPage'
 import { windowActions } from '#main/actions/window'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
 
@@ -30,7 +31,18 @@ export function shortcutActions({ runtime, router, loggers }: Shell) {
     }
   }
 
+  /** Fields of a page in which the user presses new keys. */
+  const fieldsOf = heldByPage(() => void shortcuts.takeBack())
+
   return defineActions({
+    'gs-release': ({ webContents }, { key }: { key: string }) => {
+      fieldsOf(webContents).set(key, true)
+      shortcuts.release()
+    },
+    'gs-takeBack': async ({ webContents }, { key }: { key: string }) => {
+      const fields = fieldsOf(webContents)
+      if (fields.delete(key) && !fields.size) await shortcuts.takeBack()
+    },
     'gs-isRegistered': (_window, { accelerator }: Keys) =>
       isText(accelerator) ? shortcuts.isRegistered(accelerator) : undefined,
     'gs-unRegister': (_window, { accelerator }: Keys) => {

@@ -1,3 +1,4 @@
+import { releasable } from '#runtime/desktop/releasable'
 import { join } from 'node:path'
 import { CommonApplication } from '#runtime/desktop/application'
 import { createVault, keyInFile } from '#runtime/desktop/keyFile'
@@ -173,7 +174,7 @@ export class HeadlessDesktop implements Desktop {
         return notice
       },
     }
-    this.shortcuts = {
+    this.shortcuts = releasable({
       register: (text, pressed) => {
         const keys = parseKeys(text)
         if (!keys || stage.keys.has(keysName(keys))) return Promise.resolve(false)
@@ -188,7 +189,7 @@ export class HeadlessDesktop implements Desktop {
         const keys = parseKeys(text)
         return keys !== undefined && stage.keys.has(keysName(keys))
       },
-    }
+    })
     this.screens = new HeadlessScreens(stage)
     this.power = new HeadlessPower(stage)
     this.vault = createVault(() => keyInFile(join(profile, 'key')))

@@ -11,6 +11,7 @@ import { createNotifications } from '#runtime/desktop/linux/notifications'
 import { LinuxPower } from '#runtime/desktop/linux/power'
 import { LinuxScreens } from '#runtime/desktop/linux/screens'
 import { keyInKeyring } from '#runtime/desktop/linux/secretKey'
+import { releasable } from '#runtime/desktop/releasable'
 import { createShortcuts } from '#runtime/desktop/linux/shortcuts'
 import { createTrays } from '#runtime/desktop/linux/tray'
 import { createUsageSampler } from '#runtime/desktop/processUsage'
@@ -62,7 +63,7 @@ export async function openLinuxDesktop(profile: string): Promise<Desktop> {
     dialogs: createDialogs(homedir(), x),
     notifications: createNotifications(session.open),
     clipboard: createClipboard(x),
-    shortcuts: createShortcuts(x),
+    shortcuts: releasable(createShortcuts(x)),
     power: new LinuxPower(x, session.open, system.open),
     vault: createVault(findKey),
     files: createFiles(session.open, dataFolder()),

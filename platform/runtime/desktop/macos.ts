@@ -1,3 +1,4 @@
+import { releasable } from '#runtime/desktop/releasable'
 import { createClipboard } from '#runtime/desktop/host/clipboard'
 import { Host, startHost, type SystemParts } from '#runtime/desktop/host/host'
 import { HostPower } from '#runtime/desktop/host/power'
@@ -39,7 +40,11 @@ export async function openMacDesktop(
     notifications: new BrowserNotifications(),
     clipboard: createClipboard(host),
     // Keys of all programs are heard by native code alone.
-    shortcuts: { register: () => Promise.resolve(false), unregister() {}, isRegistered: () => false },
+    shortcuts: releasable({
+      register: () => Promise.resolve(false),
+      unregister() {},
+      isRegistered: () => false,
+    }),
     power: new HostPower(host, createPowerParts(run)),
     vault: createVault(() => keyInKeychain(run)),
     files: createFiles(host, run),

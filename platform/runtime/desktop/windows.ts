@@ -15,6 +15,7 @@ import { layoutOf } from '#runtime/desktop/windows/displays'
 import { createFiles } from '#runtime/desktop/windows/files'
 import { fromHtmlFormat, toHtmlFormat } from '#runtime/desktop/windows/htmlFormat'
 import { powerShell } from '#runtime/desktop/windows/powerShell'
+import { releasable } from '#runtime/desktop/releasable'
 import { createShortcuts } from '#runtime/desktop/windows/shortcuts'
 import { createSignatureOf } from '#runtime/desktop/windows/signature'
 import { createWindows } from '#runtime/desktop/windows/windows'
@@ -83,7 +84,7 @@ export async function openWindowsDesktop(
     tray: createTrays(host, screens),
     notifications: { ...createNotifications(host), areWanted: () => areNoticesWanted(host) },
     clipboard: createClipboard(host, { write: toHtmlFormat, read: fromHtmlFormat }),
-    shortcuts: createShortcuts(host),
+    shortcuts: releasable(createShortcuts(host)),
     power: new HostPower(host, {
       idleTime: () => host.call('idleTime'),
       isOnBattery: () => host.call('isOnBattery'),

@@ -185,6 +185,9 @@ export interface Shortcuts {
   register(keys: string, pressed: () => void): Promise<boolean>
   unregister(keys: string): void
   isRegistered(keys: string): boolean
+  /** Lets go of all keys until they are taken back. They stay registered. */
+  release(): void
+  takeBack(): Promise<void>
 }
 
 export interface Display {

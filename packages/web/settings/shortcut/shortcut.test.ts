@@ -31,16 +31,21 @@ it.each([
 })
 
 const held = new Set<string>()
+/** Fields that have the keys for themselves. */
+const fields = new Set<string>()
 let shell: ReturnType<typeof fakeShell>
 beforeEach(() => {
   setActivePinia(createPinia())
   connectStore()
   storage.clear()
   held.clear()
+  fields.clear()
   held.add('Ctrl+Option+S').add('Ctrl+Option+A')
   shell = fakeShell({
     'gs-isRegistered': ({ accelerator }) => held.has(accelerator),
     'gs-unRegister': ({ accelerator }) => void held.delete(accelerator),
+    'gs-release': ({ key }) => void fields.add(key),
+    'gs-takeBack': ({ key }) => void fields.delete(key),
     'gs-register': ({ accelerator }) => accelerator !== 'Ctrl+T' && Boolean(held.add(accelerator)),
   })
   vi.stubGlobal('korvane', shell.korvane)
@@ -67,11 +72,13 @@ function show() {
       input.element.focus()
       await nextTick()
       expect(input.element.value).toBe('')
+      await vi.waitFor(() => expect([...fields]).toEqual(['showWin']))
       await input.trigger('keydown', keys)
       const pressed = input.element.value
       await input.trigger('keyup', keys)
       await input.trigger('keydown', { key: 'Enter' })
       await flushPromises()
+      expect(fields.size).toBe(0)
       return pressed
     },
   }

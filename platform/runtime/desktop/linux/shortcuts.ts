@@ -1,7 +1,7 @@
 import x11 from 'x11'
 import { type Keys, keysName, parseKeys } from '#runtime/desktop/keys'
 import type { XServer } from '#runtime/desktop/linux/xserver'
-import type { Shortcuts } from '#runtime/types'
+import type { SystemShortcuts } from '#runtime/desktop/releasable'
 
 const masks = { shift: 1, ctrl: 4, alt: 8, meta: 64 } as const
 const modifierNames = ['shift', 'ctrl', 'alt', 'meta'] as const
@@ -22,7 +22,7 @@ function symbolOf({ key }: Keys) {
   return typeof symbol === 'object' ? symbol.code : symbol
 }
 
-export function createShortcuts(x: XServer): Shortcuts {
+export function createShortcuts(x: XServer): SystemShortcuts {
   const { client, root, display } = x
   const first = display.min_keycode
   /** By code and modifiers of the key. */

@@ -1,6 +1,6 @@
 import type { Host } from '#runtime/desktop/host/host'
 import { type Keys, keysName, parseKeys } from '#runtime/desktop/keys'
-import type { Shortcuts } from '#runtime/types'
+import type { SystemShortcuts } from '#runtime/desktop/releasable'
 
 /** The system's numbers of keys. Signs lie where an American keyboard has them. */
 const codes: Record<string, number | undefined> = {
@@ -43,7 +43,7 @@ export function toHotKey({ ctrl, alt, shift, meta, key }: Keys) {
   return code === undefined ? undefined : { modifiers, code }
 }
 
-export function createShortcuts(host: Host): Shortcuts {
+export function createShortcuts(host: Host): SystemShortcuts {
   let lastId = 0
   const held = new Map<string, { id: number; pressed: () => void; end: () => void }>()
   host.on('key', id => [...held.values()].find(each => each.id === id)?.pressed())
