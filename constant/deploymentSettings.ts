@@ -56,11 +56,6 @@ export interface CommonSettings {
   ssoDomains: string[]
   /** Web applications beside the service's own pages that may have the user's tokens and files: 'https://apps.example.com'. */
   trustedOrigins: string[]
-  /**
-   * Where applications have their pages, and what their cards in groups show, on the service itself: '/apps/'. Pages
-   * whose names end in ".html" are known without it.
-   */
-  applicationPaths: string[]
   /** Where the service's manual lies; its pages always open in the user's own browser. */
   knowledgeHost: string
   /** The account at the service that reads texts aloud. */
@@ -137,7 +132,6 @@ export const defaultSettings = (): DeploymentSettings => ({
   appDomainsPath: '',
   ssoDomains: [],
   trustedOrigins: [],
-  applicationPaths: [],
   knowledgeHost: '',
   speech: { url: '', appId: '', apiKey: '', apiSecret: '' },
   meetingHosts: { zhumu: [], tencent: [] },

@@ -13,14 +13,13 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { basename, join, relative } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { alone, isAlive } from './alone.js'
 import { runStep } from './step.js'
 
 const root = join(import.meta.dirname, '..')
 const dist = join(root, 'dist')
 const stampFile = join(dist, 'stamp')
 const builds = join(root, '.cache/builds')
-const lockFile = join(root, '.cache/building')
 const sources = [
   'constant',
   'platform',
@@ -59,53 +58,25 @@ function readText(file) {
   }
 }
 
-function isAlive(pid) {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch (error) {
-    return error.code === 'EPERM'
-  }
-}
-
-/** Two clients started side by side build once. */
-async function lock() {
-  mkdirSync(join(root, '.cache'), { recursive: true })
-  for (let waited = false; ; await sleep(100)) {
-    try {
-      writeFileSync(lockFile, String(process.pid), { flag: 'wx' })
-      return
-    } catch (error) {
-      if (error.code !== 'EEXIST') throw error
-    }
-    const holder = Number(readText(lockFile))
-    if (holder && !isAlive(holder)) rmSync(lockFile, { force: true })
-    else if (!waited) console.log('· waiting for another start that builds the client')
-    waited = true
-  }
-}
-
 export const isBuilt = () => readText(stampFile) === stamp()
 
-export async function build() {
-  if (isBuilt()) return
-  await lock()
-  try {
-    const now = stamp()
-    if (readText(stampFile) === now) return
-    const folder = join(builds, String(Date.now()))
-    // In a process of its own: a client that starts from here keeps none of the compiler's memory.
-    const compiler = [import.meta.filename, '--compile', folder]
-    if (!(await runStep('building the client', process.execPath, compiler, { cwd: root }))) {
-      rmSync(folder, { recursive: true, force: true })
-      throw new Error('the client does not build')
-    }
-    writeFileSync(join(folder, 'stamp'), now)
-    lead(folder)
-    removeOldBuilds(folder)
-  } finally {
-    rmSync(lockFile, { force: true })
+async function buildNow() {
+  const now = stamp()
+  if (readText(stampFile) === now) return
+  const folder = join(builds, String(Date.now()))
+  // In a process of its own: a client that starts from here keeps none of the compiler's memory.
+  const compiler = [import.meta.filename, '--compile', folder]
+  if (!(await runStep('building the client', process.execPath, compiler, { cwd: root }))) {
+    rmSync(folder, { recursive: true, force: true })
+    throw new Error('the client does not build')
   }
+  writeFileSync(join(folder, 'stamp'), now)
+  lead(folder)
+  removeOldBuilds(folder)
+}
+
+export async function build() {
+  if (!isBuilt()) await alone('building', 'builds the client', buildNow)
 }
 
 /** In one step: somebody may start a client in this moment. */

@@ -1,8 +1,10 @@
 // Brings what the client needs and this machine lacks: packages, Chromium, and for tests a display.
 import { spawnSync } from 'node:child_process'
-import { existsSync, lstatSync, readFileSync } from 'node:fs'
+import { existsSync, lstatSync, readFileSync, rmSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
+import { alone, isTaken } from './alone.js'
 import { runStep } from './step.js'
 
 const root = join(import.meta.dirname, '..')
@@ -15,6 +17,19 @@ export function find(...names) {
   }
 }
 
+/** npm writes it last. */
+const installedList = 'node_modules/.package-lock.json'
+
+/** The database is compiled for one version of Node. */
+function fitsThisNode() {
+  try {
+    createRequire(import.meta.url)('better-sqlite3/build/Release/better_sqlite3.node')
+    return true
+  } catch {
+    return false
+  }
+}
+
 /** The installed packages are those of the lock file; packages of other systems may be missing. */
 function packagesMatch() {
   const read = file => {
@@ -24,10 +39,13 @@ function packagesMatch() {
       return {}
     }
   }
-  const installed = read('node_modules/.package-lock.json')
-  return Object.entries(read('package-lock.json')).every(
-    ([path, { version, optional }]) =>
-      !path || installed[path]?.version === version || (optional && !installed[path]),
+  const installed = read(installedList)
+  const isThere = path => existsSync(join(root, path, 'package.json'))
+  return (
+    Object.entries(read('package-lock.json')).every(
+      ([path, { version, optional }]) =>
+        !path || (installed[path] ? installed[path].version === version && isThere(path) : optional),
+    ) && fitsThisNode()
   )
 }
 
@@ -37,13 +55,14 @@ function packagesAreMissing() {
   return !isLink && !packagesMatch()
 }
 
-async function installPackages() {
+async function installPackages(started) {
+  rmSync(join(root, installedList), { force: true })
   // Addons compile against Node's own headers where these came with it, and need no download then.
   const nodeFolder = join(process.execPath, '../..')
   const hasHeaders = existsSync(join(nodeFolder, 'include/node/node.h'))
   const env = hasHeaders ? { npm_config_nodedir: nodeFolder } : {}
   const title = 'installing the packages (the database may compile: up to two minutes)'
-  if (await runStep(title, 'npm', ['ci', '--no-audit', '--no-fund'], { cwd: root, env })) return
+  if (await runStep(title, 'npm', ['ci', '--no-audit', '--no-fund'], { cwd: root, env, started })) return
   const tools = missing(compiler)
   const hint = tools.length ? `; please install ${tools.join(', ')} and start again` : ''
   throw new Error(`the packages could not be installed${hint}`)
@@ -94,32 +113,44 @@ const missing = table => Object.keys(table).filter(name => !table[name]())
 
 const canInstall = () => Boolean(find('apt-get')) && process.getuid?.() === 0
 
-async function installOnDebian(names) {
-  const env = { DEBIAN_FRONTEND: 'noninteractive' }
+async function installOnDebian(names, started) {
+  const options = { env: { DEBIAN_FRONTEND: 'noninteractive' }, lasting: true, started }
   const install = ['install', '-y', '-q', '--no-install-recommends', ...names]
   const done =
-    (await runStep('reading the package lists', 'apt-get', ['update', '-q'], { env })) &&
-    (await runStep(`installing ${names.join(', ')}`, 'apt-get', install, { env }))
+    (await runStep('reading the package lists', 'apt-get', ['update', '-q'], options)) &&
+    (await runStep(`installing ${names.join(', ')}`, 'apt-get', install, options))
   if (!done) throw new Error(`these could not be installed: ${names.join(', ')}`)
 }
 
-/** With `tests`, also a virtual display and its company. */
-export async function setup({ client = true, tests = false } = {}) {
-  const needsPackages = packagesAreMissing()
-  const tools = needsPackages ? missing(compiler) : []
+/** What the machine lacks. With `tests`, also a virtual display and its company. */
+function look({ client = true, tests = false }) {
+  const packages = packagesAreMissing()
+  const tools = packages ? missing(compiler) : []
   const needed = [...(client ? missing(browser) : []), ...(tests ? missing(testTools) : [])]
   if (needed.includes('chromium')) needed.push(...companions)
+  return { packages, tools, needed }
+}
+
+async function install({ packages, tools, needed }, started) {
   const names = [...new Set([...tools, ...needed])]
   if (!canInstall() && needed.length) {
     const command = find('apt-get') ? `sudo apt-get install ${needed.join(' ')}` : needed.join(', ')
     const choice = needed.includes('chromium') ? ' (or set KORVANE_CHROMIUM to the path of a Chromium)' : ''
     throw new Error(`please install what is missing: ${command}${choice}`)
   }
-  const system = names.length && canInstall() ? installOnDebian(names) : Promise.resolve()
+  const system = names.length && canInstall() ? installOnDebian(names, started) : Promise.resolve()
   // Both take a minute or two, and only a missing compiler holds the second one up.
   if (tools.length) await system
-  await Promise.all([system, needsPackages && installPackages()])
-  if (client) process.env.KORVANE_CHROMIUM = findChromium()
+  const steps = await Promise.allSettled([system, packages && installPackages(started)])
+  for (const { reason } of steps) if (reason) throw reason
+}
+
+export async function setup(options = {}) {
+  const { packages, needed } = look(options)
+  if (packages || needed.length || isTaken('installing')) {
+    await alone('installing', 'installs what is missing', started => install(look(options), started))
+  }
+  if (options.client !== false) process.env.KORVANE_CHROMIUM = findChromium()
 }
 
 if (process.argv[1] === import.meta.filename) await setup({ tests: process.argv.includes('--tests') })

@@ -2,9 +2,14 @@
 import { spawn } from 'node:child_process'
 
 const tick = 10_000
+const isWindows = process.platform === 'win32'
+const endings = ['SIGINT', 'SIGTERM', 'SIGHUP']
 
-/** Runs a program as one step and keeps what it prints for the case that it fails. Answers whether it succeeded. */
-export function runStep(title, command, args, { cwd, env } = {}) {
+/**
+ * Runs a program as one step and keeps what it prints for the case that it fails. Answers whether it succeeded. When
+ * this process is interrupted, the program and its own ones end at once, or with `lasting` when their work is done.
+ */
+export function runStep(title, command, args, { cwd, env, lasting = false, started } = {}) {
   console.log(`· ${title}`)
   const begin = Date.now()
   const lines = []
@@ -12,8 +17,20 @@ export function runStep(title, command, args, { cwd, env } = {}) {
     cwd,
     env: { ...process.env, ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
-    shell: process.platform === 'win32' && command === 'npm',
+    shell: isWindows && command === 'npm',
+    // Ctrl+C would reach it, too, and each program has its own way to clean up.
+    detached: !isWindows,
   })
+  if (child.pid) started?.(child.pid)
+  function interrupt(signal) {
+    try {
+      if (!lasting) process.kill(isWindows ? child.pid : -child.pid, 'SIGKILL')
+    } catch {
+      // It has just ended.
+    }
+    process.kill(process.pid, signal)
+  }
+  for (const signal of endings) process.once(signal, interrupt)
   const keep = part => {
     lines.push(
       ...part
@@ -33,6 +50,7 @@ export function runStep(title, command, args, { cwd, env } = {}) {
   return new Promise(done => {
     const end = succeeded => {
       clearInterval(timer)
+      for (const signal of endings) process.off(signal, interrupt)
       if (!succeeded) console.error(lines.join('\n'))
       done(succeeded)
     }

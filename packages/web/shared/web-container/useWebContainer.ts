@@ -13,8 +13,7 @@ import { askShell, bridge, hearShell } from '#common/shell'
 import { decodeUriFully } from '#common/text'
 import { isTrustedPage } from '#http'
 import { withoutQuery } from '#http/address'
-import { letIn } from '#http/admission'
-import { clientCertify } from '#http/clientCertify'
+import { letIn, withPresentTokens } from '#http/admission'
 import { isServiceAddress } from '#http/domains'
 import { buildSsoUrl, isSsoAddress } from '#http/ssoUrl'
 import { useCommonStore } from '#web/base/store/common'
@@ -204,7 +203,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (!isAsked) firstCover = setTimeout(showLatePage, firstCoverLasts)
     isAsked = true
     // It names the language, which may have changed.
-    guest.load(clientCertify.renewAddress(address), { userAgent: userAgent() })
+    guest.load(withPresentTokens(address), { userAgent: userAgent() })
   }
 
   /** The address to load again. Its sign-in token may have run out, so it gets a new one. */
