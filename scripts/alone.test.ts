@@ -7,8 +7,8 @@ import { afterAll, expect, it } from 'vitest'
 const folder = mkdtempSync(join(tmpdir(), 'alone-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-/** A start that does this alone. Answers what it has printed. */
-function start(name: string, act: string) {
+/** A start that does this alone. Ends with what it has printed. */
+function start(name: string, act: string, hear = (_said: string) => {}) {
   const program = `
     import { spawn } from 'node:child_process'
     import { appendFileSync } from 'node:fs'
@@ -17,7 +17,7 @@ function start(name: string, act: string) {
     await alone('${name}-${process.pid}', 'is tested', async started => { ${act} })`
   const child = spawn(process.execPath, ['--input-type=module', '-e', program])
   let said = ''
-  child.stdout.on('data', text => (said += String(text)))
+  child.stdout.on('data', text => hear((said += String(text))))
   child.stderr.on('data', text => (said += String(text)))
   return new Promise<string>(done => child.once('close', () => done(said)))
 }
@@ -34,12 +34,14 @@ it('lets one start after the other work, also after one that was killed', async 
 
 it('waits for the program that a killed start has left behind', async () => {
   const leave = `
-    const { pid } = spawn('sleep', ['1'], { detached: true, stdio: 'ignore' })
+    const { pid } = spawn('sleep', ['60'], { detached: true, stdio: 'ignore' })
     started(pid)
     console.log(pid)
     process.kill(process.pid, 'SIGKILL')`
-  const left = (await start('rest', leave)).trim()
-  expect(await start('rest', `console.log(isAlive(${left}))`)).toBe(
-    `· waiting for another start that is tested (process ${left})\nfalse\n`,
-  )
+  const left = Number(await start('rest', leave))
+  const waiting = `· waiting for another start that is tested (process ${left})\n`
+  const said = await start('rest', `console.log(isAlive(${left}))`, text => {
+    if (text === waiting) process.kill(left)
+  })
+  expect(said).toBe(`${waiting}false\n`)
 })

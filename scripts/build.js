@@ -3,7 +3,6 @@
 import { createHash } from 'node:crypto'
 import {
   lstatSync,
-  mkdirSync,
   readFileSync,
   readdirSync,
   renameSync,

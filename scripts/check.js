@@ -1,6 +1,7 @@
-// Format, lint and types. `node scripts/check.js FOLDER...` formats and lints these folders alone.
+// Format, lint and types. `node scripts/check.js FOLDER...` looks at these folders alone, and at what has types with them.
 import { spawn } from 'node:child_process'
-import { join } from 'node:path'
+import { readFileSync } from 'node:fs'
+import { join, relative, resolve } from 'node:path'
 
 const root = join(import.meta.dirname, '..')
 const bin = name => join(root, 'node_modules/.bin', name)
@@ -19,13 +20,26 @@ function run(name, command, args) {
   })
 }
 
+const typed = [
+  ['types of the shell', 'tsc', 'tsconfig.shell.json'],
+  ['types of plain page code', 'tsc', 'tsconfig.plain.json'],
+  ['types of components', 'vue-tsc', 'tsconfig.json'],
+]
+
+/** Whether something of the folder belongs to the project. */
+function concerns(project, folder) {
+  const { include } = JSON.parse(readFileSync(join(root, project), 'utf8'))
+  const path = relative(root, resolve(root, folder))
+  return include.some(place => path.startsWith(place) || place.startsWith(path))
+}
+
 export async function check(folders = []) {
   const results = await Promise.all([
     run('format', 'oxfmt', ['--check', '--no-error-on-unmatched-pattern', ...folders]),
     run('lint', 'oxlint', ['--quiet', ...folders]),
-    run('types of the shell', 'tsc', ['-p', 'tsconfig.shell.json', '--pretty', 'false']),
-    run('types of plain page code', 'tsc', ['-p', 'tsconfig.plain.json', '--pretty', 'false']),
-    run('types of components', 'vue-tsc', ['-p', 'tsconfig.json', '--pretty', 'false']),
+    ...typed
+      .filter(([, , project]) => !folders.length || folders.some(folder => concerns(project, folder)))
+      .map(([name, command, project]) => run(name, command, ['-p', project, '--pretty', 'false'])),
   ])
   for (const { name, failed, text } of results) {
     console.log(`${failed ? '✗' : '✓'} ${name}`)

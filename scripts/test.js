@@ -61,10 +61,7 @@ async function run() {
   if (!(await attempt(() => setup({ tests: true })))) return
   const { check } = await import('./check.js')
   const checked = attempt(() => check(folders))
-  if (folders.length) {
-    await checked
-    return vitest('unit tests', folders)
-  }
+  if (folders.length) return Promise.all([checked, vitest('unit tests', folders)])
   const { build } = await import('./build.js')
   // The types take one core for a minute, the client half of that; the tests have the others meanwhile.
   const [built] = await Promise.all([attempt(build), checked, vitest('unit tests', [])])
