@@ -8,7 +8,7 @@ export default defineConfig({
   test: {
     root: import.meta.dirname,
     include: ['**/*.story.ts'],
-    globalSetup: './usedProfile.ts',
+    globalSetup: ['../scripts/temporaryFolder.js', './usedProfile.ts'],
     setupFiles: './steadyPointer.ts',
     environment: 'node',
     maxWorkers: 1,
