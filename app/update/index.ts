@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { NetProxySetting } from '#constant/records'
 import { download } from '#main/files/download'
 import { dispatchers } from '#main/netProxy'
@@ -44,7 +45,7 @@ const updaterFor = (manifest: UpdateManifest) =>
       async downloadFile(url, path, onProgress) {
         log.info('开始下载文件', { path, url })
         let size = 0
-        const order = { id: path, url, headers: {}, path, resume: false, keep: false, replaces: true }
+        const order = { id: randomUUID(), url, headers: {}, path, resume: false, keep: false, replaces: true }
         const outcome = await download(order, {
           dispatcher: await dispatcherFor(url),
           signal: new AbortController().signal,

@@ -85,7 +85,7 @@ export class FeedUpdater extends Emitter<FeedEvents> {
     try {
       await this.#cleared
       const url = new URL(release.path, `${this.feedUrl.replace(/\/$/, '')}/`).href
-      const order = { id: path, url, headers: {}, path, resume: false, keep: false, replaces: true }
+      const order = { id: randomUUID(), url, headers: {}, path, resume: false, keep: false, replaces: true }
       const outcome = await download(order, {
         dispatcher: await this.parts.netProxy.dispatcherFor(url),
         signal,
