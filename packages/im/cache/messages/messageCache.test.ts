@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { KWIMCache } from '..'
+import type { StoredMessage } from '#im/database'
 import { createTestCache } from '../testing/testCache'
 import type { MessageUpdate } from '../types'
 import type { IMMessage } from './message'
@@ -322,6 +323,26 @@ test('a stored message comes back as it was', () => {
     revoker: '1003.zeq.drumlet',
   }
   expect(messages.parseDBmessage({ ...revoked, contentType: 13 })?.revoker?.id).toBe('1003')
+})
+
+test('a stored message of an earlier version shows its writer, and one that cannot be read hides no other', () => {
+  const row = {
+    type: 'chat',
+    oppositeId: '1002',
+    contentType: 2,
+    content: '{"content":"旧"}',
+    sessionVersion: 1,
+  }
+  const rows = [
+    { ...row, id: 'theirs', sender: '1002', senderId: null },
+    { ...row, id: 'own', sender: '1001', senderId: null },
+    { ...row, id: 'nobody', sender: null, senderId: null },
+  ] as unknown as StoredMessage[]
+  const read = rows.map(stored => messages.parseDBmessage(stored))
+  expect(read.slice(0, 2).map(message => [message?.received, message?.opposite?.id])).toEqual([
+    [true, '1002'],
+    [false, '1002'],
+  ])
 })
 
 test('signing out stops every timer', () => {

@@ -1,5 +1,6 @@
 import { BaseList, MESSAGE_CONTENT_TYPE, type WireMessage } from '#im/client'
 import { fieldsOf, readFields, textOf } from '#common/json'
+import { logger } from '#common/logger'
 import type { StoredMessage } from '#im/database'
 import { KWIMCache } from '../cache'
 import type { IMFileRecord } from '../files/fileRecord'
@@ -141,10 +142,14 @@ export class MessageStore extends MessageSequence {
     return KWIMCache.getFileManager().updateCache({ id, ...file, owner, dateline })
   }
 
-  /** Caches a stored message. */
+  /** Caches a stored message. One that cannot be read is left out: the others of its conversation can. */
   parseDBmessage(row?: Partial<StoredMessage>, given?: MessageUpdate): IMMessage | undefined {
-    const message = row && parseRow(row)
-    return message && this.updateCache({ ...message, ...given })
+    try {
+      const message = row && parseRow(row)
+      return message && this.updateCache({ ...message, ...given })
+    } catch (err) {
+      logger.error({ message: '本地消息解析失败，已跳过', extra: { id: row?.id, err } })
+    }
   }
 
   /** Caches a message of a chat record, outside of any conversation. */

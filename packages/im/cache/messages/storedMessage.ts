@@ -14,14 +14,16 @@ function sensible(row: Partial<StoredMessage>): Partial<StoredMessage> {
 /** Reads a stored row as if it had just arrived. */
 export function parseRow(stored: Partial<StoredMessage>): ParsedMessage | undefined {
   const row = sensible(stored)
-  const { mucid, oppositeId, sender, senderId = '', revoker, type } = row
+  const { mucid, oppositeId, sender, senderId, revoker, type } = row
   const me = KWIMCache.chat.getUserID()
-  const isFromOther = type !== 'chat' || senderId.split('.', 1)[0] === oppositeId
+  // earlier versions have left one of them empty
+  const writer = KWIMCache.chat.getJIDUtil().getID(senderId || sender || '')
+  const isFromOther = type !== 'chat' || writer === oppositeId
   const packet = {
     ...row,
     type: type as ChatType,
     mucid: mucid || oppositeId,
-    sender: sender || senderId,
+    sender: sender || senderId || '',
     revokeUser: revoker,
     to: isFromOther ? me : oppositeId,
   }
