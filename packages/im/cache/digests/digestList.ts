@@ -5,7 +5,7 @@ import { KWIMCache } from '../cache'
 import { IMGroup } from '../groups/group'
 import type { Digest, DigestUpdate, GivenSpace, Space } from '../types'
 import { IMAiAssistantDigest } from './aiAssistantDigest'
-import { IMDigest } from './digest'
+import { type Draft, IMDigest } from './digest'
 import { GROUP_ASSISTANT, IMFoldDigest, foldIdOf } from './foldDigest'
 import { IMNotifyDigest } from './notifyDigest'
 import { placeEntry, placeInOrder, removeEntry, stickPeer } from './order'
@@ -34,6 +34,8 @@ export class DigestStore extends BaseList<Digest> {
   isBehind = false
   /** The service has said which conversations there are: an empty list is one. */
   isComplete = false
+  /** What was begun to be written, by conversation: listed ones and those whose rows are still to come. */
+  readonly drafts = new Map<string, Draft>()
   /** The conversation that is open. */
   currentId?: string
   /** When times of day were last written anew. */
@@ -121,9 +123,11 @@ export class DigestStore extends BaseList<Digest> {
     const { AI, TODO_CONFIG } = KWIMCache.getConfig()
     const id = update.id || (update.type === 'todo' ? TODO_CONFIG.id : '')
     if (!id || (id === AI.id && !AI.on) || this.isRemoved(id, update)) return
-    const entry = this.get(id) ?? newEntry(id, update)
+    const known = this.get(id)
+    const entry = known ?? newEntry(id, update)
     if (entry instanceof IMFoldDigest) return entry
-    entry.build({ ...update, id })
+    const draft = known ? undefined : this.drafts.get(id)
+    entry.build({ ...(draft && { draft }), ...update, id })
     if (!this.list.has(id)) this.set(id, entry)
     this.updateFoldCache(id)
     this.updateStickCache(id)
@@ -236,6 +240,7 @@ export class DigestStore extends BaseList<Digest> {
     this.unreadTotalNum = this.unreadAiTotalNum = 0
     this.needToRemove.clear()
     this.onceRemoved.clear()
+    this.drafts.clear()
     this.clear()
     this.stickList.clear()
     this.normalList.clear()

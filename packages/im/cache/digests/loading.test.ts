@@ -105,6 +105,14 @@ describe('the list at a sign-in', () => {
     expect([digests.length, allDigestLoaded.mock.calls]).toEqual([31, [[]]])
   })
 
+  test('has a half-written text where it belongs, though the row of its conversation comes later', async () => {
+    await insertDigest(Array.from({ length: 30 }, (_, n) => conversation(String(2000 + n), n + 1)))
+    digests.drafts.set('2000', { dateline: 99_000, content: '想了一半' })
+    await load()
+    for (let moment = 0; moment < 2; moment++) await world.pass(1)
+    expect(digests.getAll()[0]).toMatchObject({ id: '2000', dateline: 1000 })
+  })
+
   test('reads the others in portions, also on a page that is never idle', async () => {
     await insertDigest(Array.from({ length: 130 }, (_, n) => conversation(String(2000 + n), n + 1)))
     vi.spyOn(KWIMCache, 'idle').mockReturnValue(() => {})

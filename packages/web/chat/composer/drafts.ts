@@ -29,6 +29,8 @@ function storeDraft(id: string, draft?: ComposerDraft) {
 /** In the list the conversation stands where its draft belongs, or no longer. */
 function showInList({ id, type }: Place, draft?: { dateline: number; content: string }) {
   const digests = KWIMCache.getDigestManager()
+  if (draft) digests.drafts.set(id, draft)
+  else digests.drafts.delete(id)
   const entry = digests.getConversation(id)
   if (entry && (draft || entry.draft)) {
     digests.updateCache({ id, type: type as ChatType, draft, notSave: true })

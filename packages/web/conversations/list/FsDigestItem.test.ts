@@ -46,6 +46,8 @@ it('shows the draft until the conversation is open, and its time as long as it i
   useMainStore().update_drafts({ 1002: { content: '写到<一半', dateline: Date.now() } })
   await flushPromises()
   expect(texts()).toEqual(['[草稿]写到<一半', '12:00'])
+  world.update('1002', { draft: { content: '写到<一半', dateline: Date.now() } })
+  useMainStore().update_drafts({})
   await row.setProps({ selected: true })
   expect(texts()).toEqual(['第1条', '12:00'])
   vi.setSystemTime(new Date(2026, 4, 15, 0, 1))
