@@ -11,6 +11,8 @@ const SLICE = 200
 /** More than this is not pulled: older messages come when the user scrolls back to them. */
 const LARGEST_GAP = 500
 const NEWEST = 20
+/** So many unread messages of a group are looked through for one that mentions the user. */
+const LOOKED_THROUGH = 2000
 
 const chatTypes: string[] = Object.values(CHAT_TYPE)
 
@@ -116,10 +118,31 @@ export function missingMessages() {
       if (--left === 0) saveMark(id, sessionVersion)
     }
 
+    /** Somebody may have called for the user before the newest messages. Those back to there are stored with it. */
+    async function lookBefore(version: number): Promise<void> {
+      await showUnreadCalls(id)
+      const entry = KWIMCache.getDigestManager().getConversation(id)
+      if (!entry || !isCurrent() || entry.atVersion || type !== CHAT_TYPE.GROUP_CHAT) return
+      const first = Math.max(pulled, entry.readedVersion, sessionVersion - LOOKED_THROUGH)
+      if (version <= first) return
+      const before = Math.max(first, version - SLICE)
+      pull([
+        {
+          id,
+          type,
+          readedVersion,
+          startVersion: before,
+          endVersion: version,
+          success: ({ list }) => countOutRevoked(id, list),
+          saveFinish: ({ list }) => void (list.length && lookBefore(before)),
+        },
+      ])
+    }
+
     function stored() {
       showOther()
-      void showUnreadCalls(id)
-      if (!isTooFar) return
+      if (!isTooFar) return void showUnreadCalls(id)
+      void lookBefore(startVersion)
       const cut = { oppositeId: id, startVersion: 1, endVersion: startVersion }
       void KWIMCache.database.message.deleteMessageByRangeVersion(cut)
       logger.info({ message: '消息差超过500条，移除最新20条之前的消息', extra: { id, startVersion } })

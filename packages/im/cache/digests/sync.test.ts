@@ -87,6 +87,34 @@ describe('missing messages', () => {
     expect(deleted()).toEqual(to - from > 500 ? [cut] : [])
   })
 
+  test('are looked through for a mention where there are too many of a group', async () => {
+    const mentions = { g1: 450 }
+    let first = Infinity
+    world.answers.database.message = {
+      getUnreadCalls: async ({ ids }) =>
+        Object.entries(mentions)
+          .filter(([id, version]) => ids.includes(id) && version > first)
+          .map(([id, atVersion]) => ({ id, atVersion, followVersion: 0 })),
+    }
+    digests.updateCache({ id: 'g1', type: 'groupchat', sessionVersion: 900, readedVersion: 5 })
+    await digests.offlineMessages({ id: 'g1', type: 'groupchat', sessionVersion: 900, readedVersion: 5 })
+    await world.pass(10)
+    for (let answered = 0; answered < pulls.length; answered++) {
+      const { startVersion = 0, success, saveFinish } = pulls[answered]!
+      first = startVersion
+      success!({ list: [undefined] })
+      saveFinish!({ list: [undefined] })
+      await world.pass(10)
+    }
+    expect(ranges()).toEqual([
+      [880, 900],
+      [680, 880],
+      [480, 680],
+      [280, 480],
+    ])
+    expect(digests.getConversation('g1')?.atVersion).toBe(450)
+  })
+
   test('are not those that have arrived since the last pull', async () => {
     let stored = 850
     world.answers.database.message = { getUnbrokenVersion: async () => stored }
