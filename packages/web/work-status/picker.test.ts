@@ -149,6 +149,22 @@ it('chooses a status that was just made', async () => {
   expect(picker.emitted('input')).toBeUndefined()
 })
 
+it('makes a status once, though its saving is not answered at first', async () => {
+  const { chosen, statuses } = await open()
+  const count = statuses().length
+  await click('添加新状态')
+  const text = document.querySelector('textarea')!
+  text.value = '陪<客户>'
+  text.dispatchEvent(new Event('input'))
+  const rule = { path: '/sorrel-ec-base/user/pc/ustate/save', status: 502, worksFirst: true, times: 1 }
+  service.control.addRule(rule)
+  await click('保存')
+  await eventually(() => expect(buttons('保存')[0]!.disabled).toBe(false))
+  await click('保存')
+  await eventually(() => expect(chosen()).toEqual(['陪<客户>']))
+  expect(statuses()).toHaveLength(count + 1)
+})
+
 it('puts the pictures away for good once one is chosen', async () => {
   const { picker } = await open()
   await click('添加新状态')

@@ -2,6 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { isError } from '#http'
 import { type CreatedGroup, createGroup } from '#http/callbacks/groups'
+import { newcomerFinder } from '#http/newcomers'
 import { isUnanswered } from '#http/serviceError'
 import { KWIMCache } from '#im/cache'
 import { Toast, useUserStore } from '#web/base'
@@ -61,12 +62,8 @@ async function ownGroups() {
 
 /** Finds a group of that name which the user has founded since. */
 async function newGroupFinder() {
-  const before = await ownGroups()
-  const known = new Set(before?.map(({ id }) => id))
-  return async (name: string) => {
-    const now = before && (await ownGroups())
-    return now?.find(group => !known.has(group.id) && group.name?.trim() === name.trim())?.id
-  }
+  const find = await newcomerFinder(ownGroups, ({ id }) => id)
+  return async (name: string) => (await find(group => group.name?.trim() === name.trim()))?.id
 }
 
 /** So long the news of a new group may take, in ms. */

@@ -94,6 +94,19 @@ test('of 25 hits ten are shown at a time, and the short ones are filled before t
   expect(list.rows.value.at(-1)).toMatchObject({ name: 'file25', uploader: '李四' })
 })
 
+test('a document that was made without an answer is not made again', async () => {
+  const unanswered = new ServiceError({ code: 502, message: '', response: { status: 502 } })
+  const make = vi.spyOn(serviceApi.file, 'createNewFile').mockResolvedValue(unanswered)
+  const listed = vi.spyOn(contacts, 'getGroupFileList').mockResolvedValue({ list: files(0, 2), total: 2 })
+  const { naming, choose, create } = useNewItems(chat, list)
+  choose({ name: '新建', fileExt: 'docx' })
+  await create('file1')
+  expect(naming.value).toBeDefined()
+  listed.mockResolvedValue({ list: [{ fid: 'f9', title: 'file1(1)' }, ...files(0, 2)], total: 3 })
+  await create('file1')
+  expect([naming.value, make.mock.calls.length]).toEqual([undefined, 1])
+})
+
 test('a late answer closes no question but its own', async () => {
   let answer = (_reply: { fid: string }) => {}
   vi.spyOn(serviceApi.file, 'createNewFile').mockReturnValue(new Promise(resolve => (answer = resolve)))

@@ -118,6 +118,12 @@ export function useFileList(chat: FileChat) {
     filter,
     begin,
     refresh: () => beginWith(list.refresh),
+    /** The newest ones of the open folder, whatever is shown of it. */
+    async newest() {
+      const query = { ...place(), ...filterQuery(emptyFilter()), sort: newestFirst.code }
+      const reply = await serviceApi.contacts.getGroupFileList({ ...query, page: 1, count: pageSize })
+      return isError(reply) ? undefined : (reply.list ?? [])
+    },
     search(text: string) {
       keyword.value = text.trim()
       begin()

@@ -2,6 +2,9 @@ import { shallowRef } from 'vue'
 import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
+import type { GroupFile } from '#http/groupFiles'
+import { type FindNewcomer, newcomerFinder } from '#http/newcomers'
+import { isUnanswered } from '#http/serviceError'
 import { Toast, confirm, oneAtATime } from '#web/base'
 import { pickChatFiles } from '../../composer/files/pickChatFiles'
 import { uploadChatFiles } from '../../composer/files/uploadChatFiles'
@@ -41,10 +44,18 @@ export function useNewItems(chat: FileChat, list: FileList) {
     ? { dataFrom: 4, fromId: chat.groupId }
     : { dataFrom: 2, groupId: chat.group?.getGid() }
 
+  /** Since a request for this item that nobody has answered: it may be there all the same. */
+  let doubtful: { item: NewItem; find: FindNewcomer<GroupFile> } | undefined
+
   const [create, isBusy] = oneAtATime(async (typed: string) => {
     const item = naming.value
     const name = typed.trim()
     if (!item || !name) return
+    const isFolder = item === newFolder
+    if (doubtful?.item !== item) doubtful = undefined
+    /** A document whose name was taken has got a number. */
+    const isMeant = ({ title, dataType }: GroupFile) =>
+      (title === name || title.startsWith(`${name}(`)) && (Number(dataType) === 2) === isFolder
     const request = {
       tenantId: chat.tenantId,
       ytenantId: chat.tenantId,
@@ -53,10 +64,14 @@ export function useNewItems(chat: FileChat, list: FileList) {
       projectId: chat.group?.businessId,
       ...owner,
     }
-    const isFolder = item === newFolder
-    const reply = await (isFolder
-      ? serviceApi.file.createFolder({ ...request, name })
-      : serviceApi.file.createNewFile({ ...request, fileName: name }))
+    const make = () =>
+      isFolder
+        ? serviceApi.file.createFolder({ ...request, name })
+        : serviceApi.file.createNewFile({ ...request, fileName: name })
+    const made = await doubtful?.find(isMeant)
+    const find = doubtful?.find ?? (await newcomerFinder(list.newest, ({ fid }) => fid))
+    const reply = made ?? (await make())
+    doubtful = isError(reply) && isUnanswered(reply) ? { item, find } : undefined
     if (isError(reply)) return void Toast(reply.response.message)
     Toast({ message: lang('创建成功'), type: 'success' })
     if (naming.value === item) naming.value = undefined
