@@ -266,6 +266,8 @@ describe('what can be done with a message', () => {
     ]).toEqual([true, true, false])
     const card = { content: 'x', contentType: 2, extend: { extend_type: 'cardMessage' } }
     const empty = { content: '', contentType: 13 }
-    expect([card, empty].map(data => revoke(text({ data }), '1001'))).toEqual([false, false])
+    const record = { content: '李四: 好\n', title: '聊天记录', contentType: 15 }
+    const others = [card, empty, record]
+    expect(others.map(data => revoke(text({ data }), '1001'))).toEqual([false, false, false])
   })
 })

@@ -54,7 +54,7 @@ export function isCanReEditAfterRevoke(message: IMMessage): boolean {
   const { received, opposite, data, original, type, revoker, fromRoster } = message
   const isBanned = opposite instanceof IMGroup && opposite.isBanned
   if (received || isBanned || typeof data.content !== 'string' || !original?.content) return false
-  if (!extendKindOf(original.extend).isWritten) return false
+  if (!isText(original.contentType) || !extendKindOf(original.extend).isWritten) return false
   return type === CHAT_TYPE.CHAT || (type === CHAT_TYPE.GROUP_CHAT && revoker?.id === fromRoster?.id)
 }
 

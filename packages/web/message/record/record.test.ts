@@ -1,6 +1,6 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { MessageUpdate } from '#im/cache'
+import { KWIMCache, type MessageUpdate } from '#im/cache'
 import { stubEndInSight } from '#web/shared/paging/testing/endInSight'
 import { messageStage } from '../testing/messageStage'
 import { chatRecordOf } from './chatRecord'
@@ -37,6 +37,14 @@ it('shows what was sent on as it was written, each with its time', async () => {
   expect([panel.findAll('time').length, panel.find('.relay').exists()]).toEqual([2, false])
   // it can still be sent on whole
   expect(message.messages?.[0]?.data.extend?.customData).toEqual(relay)
+})
+
+it('closes when its sender takes it back', async () => {
+  const { id } = record('', part('a', { content: '还没定' }))
+  const panel = mount(ChatRecordPanel, { props: { record: chatRecordOf(id, 1) } })
+  KWIMCache.getMessageManager().updateRevokeMessage(id, '1002')
+  await stage.settle()
+  expect(panel.emitted('close')).toHaveLength(1)
 })
 
 it('gives each record the context of its own files', () => {
