@@ -76,6 +76,18 @@ export function slicesIn({ pieDataSet }: Fields): Slice[] {
   return [...positive(all.slice(0, most - 1)), { name: lang('其他'), value: Math.max(rest, 0) }]
 }
 
+/** Beside a ring there is no room for the names of so many slices: they stand below it, two in a row. */
+const crowd = 8
+const ringHeight = 130
+const rowHeight = 24
+
+/** How high a pie is, and how much of that its legend takes. Nothing is said of a legend that leaves the ring its place. */
+export function pieSize(slices: readonly Slice[]): { height: number; legend?: number } {
+  if (slices.length <= crowd) return { height: 210 }
+  const legend = Math.ceil(slices.length / 2) * rowHeight
+  return { height: ringHeight + legend, legend }
+}
+
 export interface Rank {
   name: string
   /** As the card has it. */

@@ -9,6 +9,7 @@ import {
   horizontalBarsIn,
   linesIn,
   lowestIn,
+  pieSize,
   slicesIn,
 } from './chartData'
 
@@ -148,10 +149,11 @@ function lines(data: Fields, kind: CardKind, look: ChartLook): EChartsCoreOption
   }
 }
 
-const pieHeight = 210
-
 /** The legend grows with the slices, and the ring gives way to it. */
-const riseOf = (slices: Slice[]) => (slices.length > 8 ? '-40%' : slices.length > 4 ? '-25%' : '-10%')
+const riseOf = (slices: Slice[]) => (slices.length > 4 ? 25 : 10)
+
+/** Of a name in a legend with two columns. */
+const halfWidth = 100
 
 const sliceLabel = ({ name, value }: { name: string; value: number }) =>
   name.length > 5 ? `${name.slice(0, 5)}...:\t\n${value}` : `${name}: ${value}`
@@ -159,7 +161,8 @@ const sliceLabel = ({ name, value }: { name: string; value: number }) =>
 function pie(data: Fields, _kind: CardKind, look: ChartLook): EChartsCoreOption {
   const slices = slicesIn(data)
   const text = [data.centerCount, data.centerText].map(textOf).filter(Boolean).join('\n')
-  const top = riseOf(slices)
+  const { height, legend } = pieSize(slices)
+  const [top, bottom] = legend ? [0, legend] : [(-height * riseOf(slices)) / 100, 0]
   return {
     ...still,
     color: colors,
@@ -172,16 +175,30 @@ function pie(data: Fields, _kind: CardKind, look: ChartLook): EChartsCoreOption 
       itemHeight: 8,
       itemGap: 12,
       itemStyle: { borderType: 'dotted' },
-      textStyle: { color: look.quietText, fontFamily: look.font, fontSize: 12, ...cut },
+      // a name that is cut
+      tooltip: { show: true },
+      textStyle: {
+        color: look.quietText,
+        fontFamily: look.font,
+        fontSize: 12,
+        ...cut,
+        ...(legend && { width: halfWidth }),
+      },
     },
     series: [
       {
         type: 'pie',
         radius: [27, 48],
         top,
+        bottom,
         data: slices,
         percentPrecision: 2,
-        label: { color: look.text, fontFamily: look.font, overflow: 'none', formatter: sliceLabel },
+        label: {
+          color: look.text,
+          fontFamily: look.font,
+          overflow: 'none',
+          formatter: legend ? '{c}' : sliceLabel,
+        },
         labelLine: { length: 5, length2: 5, smooth: true },
         labelLayout: { moveOverlap: 'shiftY' },
       },
@@ -190,7 +207,7 @@ function pie(data: Fields, _kind: CardKind, look: ChartLook): EChartsCoreOption 
       type: 'text',
       left: 'center',
       // in the ring, wherever it stands
-      y: (pieHeight * (100 + Number.parseInt(top, 10))) / 200,
+      y: (height - bottom + top) / 2,
       style: { text, textAlign: 'center', textVerticalAlign: 'middle', fill: look.text, fontSize: 12 },
     },
   }
