@@ -221,6 +221,7 @@ const table: LanguageTable = {
     'Human customer service has joined the group. Please mind information security in communication',
   排队中: 'In Queue',
   '<%=num%>条新消息': 'New messages: <%=num%>',
+  AI灵动回复: 'AI replies',
   快捷回复: 'Quick replies',
   '稍等，我看一下': 'One moment, let me check',
   稍后回复你: "I'll get back to you later",

@@ -207,6 +207,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '当前群组已接入人工客服，请注意沟通的信息安全!': 'UID:P_XTPC-FE_E32C7D0E761BAD4A',
   排队中: 'UID:P_XTPC-FE_6B1CBC7BB76B76FA',
   '<%=num%>条新消息': 'UID:P_XTPC-FE_486C091126004FD8',
+  AI灵动回复: 'UID:P_XTPC-FE_81DD2AAF7D3DB13D',
   快捷回复: 'UID:P_XTPC-FE_F316E161E2D1CAAA',
   '稍等，我看一下': 'UID:P_XTPC-FE_53F4DB0D378B41A7',
   稍后回复你: 'UID:P_XTPC-FE_69F95961E538751D',

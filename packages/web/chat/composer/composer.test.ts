@@ -325,6 +325,7 @@ test('short answers are offered to who has not answered yet, and only stand in t
   expect(isOffered()).toBe(false)
   await say('m1', -60)
   await composer.view.get('.smart-reply .offer').trigger('click')
+  expect(composer.view.get('.replies .title').text()).toBe('快捷回复')
   for (const answer of ['收到', '谢谢']) {
     await composer.view.get(`.reply[title=${answer}]`).trigger('click')
     expect([text(), await contents()]).toEqual([answer, []])
