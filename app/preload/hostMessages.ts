@@ -4,13 +4,22 @@ export const ownSource = 'korvanePreload'
 export const isOwnMessage = (data: unknown): boolean =>
   typeof data === 'object' && data !== null && 'messageSource' in data && data.messageSource === ownSource
 
+/** What a message asks for. Pages post much else, to themselves. */
+const typeOf = (data: unknown) =>
+  typeof data === 'object' && data !== null && 'type' in data && typeof data.type === 'string'
+    ? data.type
+    : ''
+
 /**
- * Window messages that the page hears. `frame` is the origin of another site's frame that sent it, and missing when
+ * Window messages that the page hears, of the types that concern the client. `frame` is the origin of another site's frame that sent it, and missing when
  * the page itself did. The client believes frames as it does pages: by where they come from.
  */
-export const onPageMessage = (listener: (data: unknown, frame?: string) => void): void =>
+export const onPageMessage = (
+  listener: (data: unknown, frame?: string) => void,
+  isMeant: (type: string) => boolean = Boolean,
+): void =>
   addEventListener('message', ({ data, origin, source, isTrusted }) => {
-    if (!isTrusted || isOwnMessage(data)) return
+    if (!isTrusted || isOwnMessage(data) || !isMeant(typeOf(data))) return
     listener(data, source === window || origin === location.origin ? undefined : origin)
   })
 

@@ -29,7 +29,8 @@ const meeting = 'runtime:meeting'
 const sides = { page: 'toPage', client: 'toClient' }
 
 export class Crossing {
-  readonly #functions: Anything[]
+  /** By their numbers. The other side may name anything: a list would know its own methods by their names. */
+  readonly #functions = new Map<number, Anything>()
   readonly #awaited = new Map<number, Settling>()
   readonly #post: (message: Message) => void
   #answer: Message & { type: 'answer' } = { type: 'answer', hasFailed: false, result: { value: undefined } }
@@ -37,7 +38,7 @@ export class Crossing {
 
   /** `first` is what the other side gets from `begin`. */
   private constructor(place: EventTarget, side: keyof typeof sides, first: object) {
-    this.#functions = [() => first]
+    this.#functions.set(0, () => first)
     // The page may replace the browser's functions later.
     const [dispatch, Post] = [place.dispatchEvent.bind(place), CustomEvent]
     const to = side === 'page' ? sides.client : sides.page
@@ -74,7 +75,7 @@ export class Crossing {
     const answer = (result: unknown, hasFailed = false) =>
       this.#post({ type: 'answer', hasFailed, result: this.#write(result) })
     try {
-      answer(this.#functions[id]!(...args))
+      answer(this.#functions.get(id)!(...args))
     } catch (error) {
       answer(error, true)
     }
@@ -88,7 +89,11 @@ export class Crossing {
   }
 
   #write(value: unknown): Crossed {
-    if (typeof value === 'function') return { call: this.#functions.push(value as Anything) - 1 }
+    if (typeof value === 'function') {
+      const call = this.#functions.size
+      this.#functions.set(call, value as Anything)
+      return { call }
+    }
     if (typeof value === 'symbol') return { value: undefined }
     if (typeof value !== 'object' || value === null || isCopied(value)) return { value }
     if (value instanceof Promise) return { later: this.#follow(value) }

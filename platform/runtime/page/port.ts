@@ -14,10 +14,14 @@ export class Port {
   #sent = 0
   #lastCall = 0
 
-  constructor(private readonly sendText: (text: string) => void) {}
+  constructor(
+    private readonly sendText: (text: string) => void,
+    private readonly pace = (_length: number, go: () => void) => go(),
+  ) {}
 
   #post(message: FromPage) {
-    this.#sendPieces(cut(write(message)))
+    const text = write(message)
+    this.pace(text.length, () => this.#sendPieces(cut(text)))
   }
 
   #sendPieces(pieces: string[]) {

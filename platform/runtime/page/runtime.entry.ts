@@ -23,6 +23,7 @@ import { offerMenus } from '#runtime/page/menu'
 import { noticeDesk, replaceNotices } from '#runtime/page/notices'
 import type { PageWorld } from '#runtime/page/pageWorld.entry'
 import { offerPictures } from '#runtime/page/pictures'
+import { createPace } from '#runtime/page/pace'
 import { Port } from '#runtime/page/port'
 import { offerViews } from '#runtime/page/views'
 import { WebViews } from '#runtime/page/webViews'
@@ -44,7 +45,7 @@ export default function start(
   noteClicks()
   if (!page || !send || location.protocol === 'about:') return
 
-  const port = new Port(send)
+  const port = new Port(send, page.kind === 'own' ? undefined : createPace())
   // what stands for a page that did not load has its menu, and nothing else to say
   if (location.protocol === 'chrome-error:') return void replaceMenu(port)
   const receive = Object.assign(port.receive, { files: [] as File[], inputs: {} })

@@ -1,4 +1,5 @@
 import type { HostedPageMessage } from '#constant/channels/browser'
+import type { TabRequest } from '#constant/tabRequests'
 import { attempt } from '#common/attempt'
 import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
@@ -50,7 +51,7 @@ export function createHostedMessages({ closePage, showToSee, showFailure }: Part
     if (files.length) await transfer(message, files)
   }
 
-  const answers: Record<string, (message: Message) => unknown> = {
+  const answers: Record<TabRequest, (message: Message) => unknown> = {
     async openWin({ tenantId, url }) {
       const signed = await buildSsoUrl({ url: textOf(url), tenant_id: tenantId })
       await openInInternalBrowser({ url: signed, partition: tenantId && `persist:${tenantId}` })
@@ -92,7 +93,7 @@ export function createHostedMessages({ closePage, showToSee, showFailure }: Part
     },
   }
 
-  const handlers = new Map(
+  const handlers = new Map<string, (message: Message) => void>(
     Object.entries(answers).map(([type, answer]) => [
       type,
       firstAndLast((message: Message) => void attempt('处理网页消息', () => answer(message)), pause),
