@@ -37,7 +37,7 @@ const profile = mkdtempSync(join(tmpdir(), 'tabs-'))
 const site = createServer((_request, response) => {
   response.setHeader('Content-Type', 'text/html')
   response.end(
-    `<script>heard = []; addEventListener('message', ({ data }) => heard.push(data.type))</script>`,
+    `<script>heard = []; addEventListener('message', ({ data }) => heard.push(data.messageSource ?? data.type))</script>`,
   )
 })
 let runtime: Runtime
@@ -114,6 +114,8 @@ it('gives a web page the window that it opened, with its storage', async () => {
   await window.page.evaluate(`korvane.sendTo(${opener.id}, 'browser.windowOpened', ${opened})`)
   await child.load(url)
   expect(await child.evaluate(`sessionStorage.getItem('token')`)).toBe('kept')
+  // only the client's own messages bear its mark
+  await opener.evaluate(`child.postMessage({ type: 'forged', messageSource: 'korvanePreload' })`)
   await opener.evaluate(`child.postMessage({ type: 'late' })`)
   await expect.poll(() => child.evaluate('heard')).toEqual(['early', 'late'])
   expect(log).toEqual([])

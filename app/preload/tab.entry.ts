@@ -1,7 +1,8 @@
 import type { PostOptions } from '#constant/channels/browser'
 import type { PageRuntime } from '#constant/pageRuntime'
 import type { LeftStorage, SessionStorageSnapshot } from '#constant/records'
-import { localeOf, onPageMessage, ownSource, versionOf } from '#preload/hostMessages'
+import { tabRequests } from '#constant/tabRequests'
+import { isOwnMessage, localeOf, onPageMessage, ownSource, versionOf } from '#preload/hostMessages'
 import { createLoadError } from '#preload/loadError'
 import { createOwnInfo } from '#preload/ownInfo'
 import { createOpenedWindows, type OpenedWindow } from '#preload/openedWindows'
@@ -44,17 +45,25 @@ const windows = createOpenedWindows({
     runtime.send('browser.storePendingSessionStorage', { targetWebContentsId, snapshot }),
 })
 runtime.on('browser.windowOpened', opened => windows.opened(opened as OpenedWindow))
-/** What the client says comes as from the page itself; what the page says that opened this one, from there. */
+/** What the client says bears its mark; what the page says that opened this one comes from there, and never bears it. */
 runtime.on('dataSync.sendPostMessage', (message, options) => {
-  const { from = location.origin, to = '*' } = (options ?? {}) as PostOptions
+  const { from, to = '*' } = (options ?? {}) as PostOptions
   if (to !== '*' && to !== location.origin) return
-  const data = isRecord(message) ? { ...message, messageSource: ownSource } : message
-  if (from === location.origin) window.postMessage(data, '*')
-  else dispatchEvent(new MessageEvent('message', { data, origin: from }))
+  if (from === undefined) {
+    window.postMessage(isRecord(message) ? { ...message, messageSource: ownSource } : message, '*')
+  } else if (!isOwnMessage(message)) {
+    const tell = () => void dispatchEvent(new MessageEvent('message', { data: message, origin: from }))
+    // what the opener says at once comes before anybody listens here
+    if (document.readyState === 'loading') addEventListener('DOMContentLoaded', tell, { once: true })
+    else tell()
+  }
 })
 
 // The shell adds who says so.
-onPageMessage((data, frame) => toOwner('browser.onPostMessage', data, frame))
+onPageMessage(
+  (data, frame) => toOwner('browser.onPostMessage', data, frame),
+  type => tabRequests.some(known => known === type),
+)
 
 runtime.expose({
   open: windows.open,

@@ -14,10 +14,10 @@ const { members, settle } = createHostCommands(toHost)
 addEventListener('message', ({ data }) => {
   if (isOwnMessage(data) && data.type === 'HOST_CALLBACK') settle(data)
 })
-// Replies that hold bytes.
-runtime.on('host-callback', reply => settle(reply as Parameters<typeof settle>[0]))
+// The page's own code may have replaced `postMessage` among its globals.
+runtime.on('host-message', (message, to) => window.postMessage(message, to as string))
 onPageMessage((data, frame) => toHost('ipc-message-from-webview', data, frame))
-addEventListener('mousedown', () => runtime.sendToHost('webview-click'), true)
+addEventListener('mousedown', ({ isTrusted }) => isTrusted && runtime.sendToHost('webview-click'), true)
 
 runtime.expose({
   korvane: {

@@ -42,6 +42,7 @@ beforeEach(() => {
     on: (event: keyof GuestEvents, listener: () => void) => void (listeners[event] = listener),
     load: (url: string) => void loaded.push(url),
     evaluate: async (script: string) => void scripts.push(script),
+    send: (_channel: string, message: object) => void scripts.push(JSON.stringify(message)),
     focus() {},
   }
   guest = view

@@ -1,14 +1,11 @@
 import { type Ref, computed, onActivated, onBeforeUnmount, onDeactivated, onMounted, ref, watch } from 'vue'
 import { growingPause } from '#common/growingPause'
-import type { GuestEvents, GuestView, HostMessageSource } from '#constant/pageRuntime'
+import type { GuestEvents, GuestView } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
 import { systemClock } from '#common/clock'
-import { $eventbus } from '#common/eventbus'
-import { type HostedPage, isHostedRequest } from '#common/hostedPages'
-import { type Fields, fieldsOf, isRecord, numberIn, textOf } from '#common/json'
+import { fieldsOf, numberIn } from '#common/json'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
-import { pageActions } from '#common/pageActions'
 import { askShell, bridge, hearShell } from '#common/shell'
 import { decodeUriFully } from '#common/text'
 import { isTrustedPage } from '#http'
@@ -19,7 +16,7 @@ import { buildSsoUrl, isSsoAddress } from '#http/ssoUrl'
 import { useCommonStore } from '#web/base/store/common'
 import { useUserStore } from '#web/base/store/user'
 import { guestAgent } from './guestAgent'
-import { runHostCommand } from './hostCommands'
+import { type PageTalkEvents, createPageTalk } from './pageTalk'
 import { themeScript } from './themeScript'
 
 export interface WebContainerProps {
@@ -45,25 +42,12 @@ export interface WebContainerProps {
   addClickListener?: boolean
 }
 
-export interface WebContainerEvents {
+export interface WebContainerEvents extends PageTalkEvents {
   mounted: [place: { url?: string }]
   domReady: []
   loadingHide: []
   didFinishLoad: []
   didFailedLoad: []
-  /** A record that the hosted page sent. */
-  message: [record: unknown]
-  /** The page asks the screen around for something: `callbackValue` answers. */
-  cmd: [command: HostCommand]
-  /** The page is ready for what the screen around has for it. */
-  webLoaded: [command: HostCommand]
-}
-
-/** What a hosted page waits to be answered. */
-export interface HostCommand {
-  module: string
-  messageId: string
-  [field: string]: unknown
 }
 
 type Emit = <Name extends keyof WebContainerEvents>(event: Name, ...values: WebContainerEvents[Name]) => void
@@ -95,20 +79,6 @@ const shortestVisit = 1000
 
 /** Whose menu was opened last, of all views. */
 const lastMenu = { end: () => {} }
-
-/** Wishes of pages that bring a window, a dialog or another screen before the user, or a file to him. */
-const showing = new Set(
-  (
-    'open-url open-webview-dialog open-meeting select-member schedule-edit preview-image ' +
-    'openWin openByMultiTabs fileDownload previewFile previewPicture openSelectionComponent openSchedule ' +
-    'showUserInfo WRshowUserInfo'
-  ).split(' '),
-)
-
-function wishIn(channel: string, { module, event, type }: Fields): string {
-  if (channel !== 'call-host-module') return textOf(type)
-  return textOf(module === 'cmd' ? event : module)
-}
 
 /** Hosts a page of the service in a web view of its own session, inside `place`. */
 export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement | null>) {
@@ -232,28 +202,6 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (script) await guest?.evaluate(script).catch(() => {})
   }
 
-  /** Marked, so that the page's bridge does not send it back. */
-  const postMessage = (record: object, to = '*') => {
-    const message = JSON.stringify({ ...record, messageSource: 'korvanePreload' })
-    return handleExecuteScript(`postMessage(${message}, ${JSON.stringify(to)})`)
-  }
-
-  async function callbackValue(
-    messageId: string,
-    { result, error }: { result?: unknown; error?: unknown },
-    to?: string,
-  ) {
-    const reply = {
-      type: 'HOST_CALLBACK',
-      value: result === undefined ? error : result,
-      messageId,
-      isError: error,
-    }
-    // Window messages go as text, which bytes do not survive.
-    if (result instanceof Uint8Array) guest?.send('host-callback', reply)
-    else await postMessage(reply, to)
-  }
-
   const injectTheme = () => {
     if (props.injectTheme && themeLink.value) void handleExecuteScript(themeScript(themeLink.value))
   }
@@ -356,43 +304,23 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     emit('didFailedLoad')
   }
 
-  let usedClick = 0
-  /** Pages that are none of the service's put one thing before the user for each click of his, as in any browser. */
-  function mayShowNow(click: number) {
-    if (isTrustedPage(guest?.url ?? '')) return true
-    const isNew = click > usedClick
-    if (isNew) usedClick = click
-    return isNew
-  }
+  const talk = createPageTalk({
+    guest: () => guest,
+    emit,
+    view: {
+      webPartition,
+      get userAgent() {
+        return props.specifiedUA ? userAgent() : ''
+      },
+      get windowOpenArgs() {
+        return props.windowOpenArgs
+      },
+    },
+  })
 
   function onMessage(channel: string, record: unknown, source?: unknown) {
-    if (channel === 'webview-click') {
-      if (props.addClickListener) document.body.click()
-      return
-    }
-    if (!isRecord(record)) return
-    const { frame, click = 0 } = (source ?? {}) as Partial<HostMessageSource>
-    if (frame !== undefined && !isTrustedPage(frame)) {
-      return logger.warn({ message: '网页内的框架不可信，未处理其消息', extra: { type: record.type } })
-    }
-    const wish = wishIn(channel, record)
-    if (showing.has(wish) && !mayShowNow(click)) {
-      return logger.warn({ message: '用户未点击，拒绝网页打开窗口', extra: { type: wish } })
-    }
-    if (channel !== 'call-host-module') return onRequest(record)
-    if (record.module === 'cmd') return emit('cmd', record as unknown as HostCommand)
-    if (record.module === 'web-loaded') return emit('webLoaded', record as unknown as HostCommand)
-    void runHostCommand(record, askingPage())
-  }
-
-  /** What no one else knows is for the screen around. */
-  function onRequest(record: Fields) {
-    if (isHostedRequest(record.type)) {
-      pageActions.handleHostedPageRequest({ request: record, page: askingPage() }).catch(() => {})
-      return
-    }
-    $eventbus.$emit('specialListener', record)
-    emit('message', record)
+    if (channel !== 'webview-click') talk.hear(channel, record, source)
+    else if (props.addClickListener) document.body.click()
   }
 
   let endOwnMenu = () => {}
@@ -485,32 +413,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     },
   )
 
-  const hostedPage: HostedPage = {
-    address: () => guest?.url ?? '',
-    postMessage: record => void postMessage(record),
-    callbackValue: (messageId, answer) => void callbackValue(messageId, answer),
-    webPartition,
-    get userAgent() {
-      return props.specifiedUA ? userAgent() : ''
-    },
-    get windowOpenArgs() {
-      return props.windowOpenArgs
-    },
-  }
-
-  /** The page that asks now. Another one that has taken its place hears no answer. */
-  function askingPage(): HostedPage {
-    const { origin } = URL.canParse(hostedPage.address()) ? new URL(hostedPage.address()) : { origin: 'null' }
-    const to = origin === 'null' ? '*' : origin
-    return Object.assign(Object.create(hostedPage) as HostedPage, {
-      postMessage: (record: object) => void postMessage(record, to),
-      callbackValue: (...[messageId, answer]: Parameters<HostedPage['callbackValue']>) =>
-        void callbackValue(messageId, answer, to),
-    })
-  }
-
   return {
-    hostedPage,
+    hostedPage: talk.hostedPage,
     loading,
     isErrorPage,
     /** Of the page that is shown. */
@@ -522,8 +426,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     reloadPage: () => guest?.reload({ userAgent: userAgent() }),
     getSSOUrl,
     handleExecuteScript,
-    postMessage,
-    callbackValue,
+    postMessage: talk.postMessage,
+    callbackValue: talk.callbackValue,
     getWebview: () => guest,
     goBack: () => guest?.canGoBack && guest.back(),
     goForward: () => guest?.canGoForward && guest.forward(),

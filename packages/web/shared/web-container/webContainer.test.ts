@@ -5,6 +5,7 @@ import { KeepAlive, h, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { GuestEvents, GuestView } from '#constant/pageRuntime'
 import { appConfig } from '#common/appConfig'
+import type { HostedPage } from '#common/hostedPages'
 import { pageActions } from '#common/pageActions'
 import { fakeShell } from '#common/testing/fakeShell'
 import { init } from '#http'
@@ -349,14 +350,23 @@ it('hands the page’s own messages on', async () => {
 })
 
 it('answers the site that has asked, and no page that has taken its place', async () => {
-  const { guest } = await open()
-  const scripts: string[] = []
-  const evaluate = async (script: string) => void scripts.push(script)
-  Object.assign(guest.view, { url: 'https://asks.example:81/page', evaluate })
-  guest.emit('message', 'call-host-module', { module: 'get-locale', messageId: 'm' })
+  const { host, guest } = await open()
+  const send = vi.fn<GuestView['send']>()
+  Object.assign(guest.view, { url: 'https://asks.example:81/page', send })
+  guest.emit('message', 'call-host-module', { module: 'get-locale', messageId: 'client' })
+  guest.emit('message', 'call-host-module', { module: 'cmd', messageId: 'screen' })
   Object.assign(guest.view, { url: 'https://evil.example/' })
   await flushPromises()
-  expect(scripts).toEqual([expect.stringMatching(/^postMessage\(.*"m".*, "https:\/\/asks.example:81"\)$/)])
+  const { callbackValue } = host.vm as unknown as HostedPage
+  callbackValue('screen', { result: new Uint8Array(1) })
+  expect(send.mock.calls).toEqual(
+    ['client', 'screen'].map(messageId => [
+      // not by the page's own code, which would hear it whomever it is for
+      'host-message',
+      expect.objectContaining({ type: 'HOST_CALLBACK', messageId }),
+      'https://asks.example:81',
+    ]),
+  )
 })
 
 it.each([

@@ -44,7 +44,10 @@ export function foreignHost(address: string) {
 export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeof WebContainer> | null>) {
   const router = useRouter()
   const messageText = ref('')
-  const bridge = createPickerBridge({ postMessage: record => void host.value?.postMessage(record) })
+  const isPageTrusted = () => isTrustedPage(host.value?.hostedPage.address() ?? '')
+  const bridge = createPickerBridge({
+    postMessage: record => void (isPageTrusted() && host.value?.postMessage(record)),
+  })
   const nothing = () => {}
   /** Of the picker that is shown. */
   let confirm: (result: MemberPickerResult) => void = nothing
@@ -75,7 +78,6 @@ export function useWebDialog(props: WebDialogProps, host: Ref<InstanceType<typeo
     onClose?.()
   }
 
-  const isPageTrusted = () => isTrustedPage(host.value?.hostedPage.address() ?? '')
   /** What the picker says is done in the user's name, so no page that stands elsewhere or in its place may say it. */
   const fromPicker = (answer: (data: unknown) => unknown) => (message: HostedMessage) => {
     if (props.options.resourceType === 'selectMembers' && isPageTrusted()) return answer(message.data)

@@ -59,6 +59,7 @@ beforeEach(async () => {
       on: (event: keyof GuestEvents, listener: () => void) => void (listeners[event] = listener),
       load: (url: string) => void guest.loaded.push(url),
       evaluate: async (script: string) => void guest.posted.push(script),
+      send() {},
       insertStyle: async () => {},
       focus: guest.focus,
     } as unknown as GuestView
