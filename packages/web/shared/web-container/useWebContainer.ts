@@ -1,9 +1,6 @@
 import { type Ref, computed, onActivated, onBeforeUnmount, onDeactivated, onMounted, ref, watch } from 'vue'
-import { growingPause } from '#common/growingPause'
 import type { GuestEvents, GuestView } from '#constant/pageRuntime'
 import { appConfig, envFlags } from '#common/appConfig'
-import { systemClock } from '#common/clock'
-import { fieldsOf, numberIn } from '#common/json'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { askShell, bridge, hearShell } from '#common/shell'
@@ -18,6 +15,8 @@ import { useUserStore } from '#web/base/store/user'
 import { guestAgent } from './guestAgent'
 import { type PageTalkEvents, createPageTalk } from './pageTalk'
 import { themeScript } from './themeScript'
+import { useComeback } from './useComeback'
+import { useCover } from './useCover'
 
 export interface WebContainerProps {
   src?: string
@@ -53,19 +52,7 @@ export interface WebContainerEvents extends PageTalkEvents {
 type Emit = <Name extends keyof WebContainerEvents>(event: Name, ...values: WebContainerEvents[Name]) => void
 type Props = WebContainerProps & Required<Pick<WebContainerProps, 'injectTheme' | 'syncCookies'>>
 
-const firstCoverLasts = 5000
-const coverStaysAfterStop = 500
 const replacedLoad = -3
-/** A page whose process ended comes back by itself, unless that happens again so soon. */
-const betweenCrashes = 60_000
-
-/** Says for the service that it is away. The page is its own: it may tell for how long. */
-const awayStatuses = [502, 503, 504]
-/** The answer's status, and whether there is anything in it for a reader. */
-const answerScript = `({
-  status: performance.getEntriesByType('navigation')[0]?.responseStatus,
-  isPage: document.contentType === 'text/html' && !!document.body?.childNodes.length,
-})`
 
 /** Whether the visitor has written something that would be lost. What he seeks would not. */
 const writtenScript = `document.activeElement?.isContentEditable ||
@@ -84,8 +71,6 @@ const lastMenu = { end: () => {} }
 export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement | null>) {
   const common = useCommonStore()
   const user = useUserStore()
-  const loading = ref(true)
-  const isErrorPage = ref(false)
   const address = ref('')
   const webPartition = props.partition || 'persist:webview'
   const currentTenantId = computed(() => user.userInfo.tenant_id ?? '')
@@ -93,40 +78,22 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   let guest: GuestView | undefined
   let isReady = false
   const opening = newestRequest()
-  const timers = new Set<ReturnType<typeof setTimeout>>()
 
   /** The empty page of a new view ends its load, too. */
   let isAsked = false
-  let afterStop: ReturnType<typeof setTimeout> | undefined
-  let firstCover: ReturnType<typeof setTimeout> | undefined
-
-  function hideCoverAfter(time: number) {
-    const timer = setTimeout(() => (loading.value = false), time)
-    timers.add(timer)
-    return timer
-  }
-
-  /** What there is of a slow page is shown. Before anything is there, the cover tells at least that it is on its way. */
-  let isThere = false
-  let isLate = false
-  function showLatePage() {
-    isLate = true
-    if (isThere) loading.value = false
-  }
-
-  watch(loading, shown => shown || emit('loadingHide'))
-
-  /** The one that was asked for, and none to which the user has gone on from there. */
-  let isFirstPage = true
-  /** Where that one ended up. */
+  const cover = useCover(() => emit('loadingHide'))
+  const { loading } = cover
+  const comeback = useComeback({
+    evaluate: async script => guest?.evaluate(script),
+    reload,
+    failed() {
+      cover.hide()
+      emit('didFailedLoad')
+    },
+  })
+  const { isErrorPage, showFailure } = comeback
+  /** Where the page that was asked for ended up. */
   let beginning = ''
-  /** Of a page that cannot be had. */
-  const retries = growingPause(5000, 60_000)
-  let cancelRetry = () => {}
-  function retryLater() {
-    cancelRetry()
-    cancelRetry = systemClock.after(retries.next(), () => void reload())
-  }
 
   /** The user of the last session is a stranger to the service's pages until that has let him in. */
   async function isLetIn(address: string, isWanted: () => boolean) {
@@ -142,21 +109,10 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     }
   }
 
-  function showFailure() {
-    loading.value = false
-    isErrorPage.value = true
-    emit('didFailedLoad')
-    retryLater()
-  }
-
   async function loadURL(address = props.src) {
-    loading.value = true
-    isFirstPage = true
+    cover.show()
+    comeback.begin()
     beginning = ''
-    clearTimeout(afterStop)
-    clearTimeout(firstCover)
-    isThere = isLate = false
-    cancelRetry()
     if (!address) return
     const isWanted = opening.begin()
     const targetUrl = withoutQuery(address)
@@ -170,7 +126,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (!isWanted()) return
     logger.info({ message: 'webview加载页面', extra: { targetUrl } })
     isErrorPage.value = false
-    if (!isAsked) firstCover = setTimeout(showLatePage, firstCoverLasts)
+    if (!isAsked) cover.hideWhenLate()
     isAsked = true
     // It names the language, which may have changed.
     guest.load(withPresentTokens(address), { userAgent: userAgent() })
@@ -240,23 +196,12 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   function onLoaded() {
     if (!isAsked) return
-    loading.value = false
+    cover.hide()
     if (isErrorPage.value) return
     beginning ||= address.value
     logger.info({ message: 'webview加载完成：onDidFinishLoad' })
     emit('didFinishLoad')
-    void lookForService()
-  }
-
-  async function lookForService() {
-    if (!isFirstPage) return
-    const answer = fieldsOf(await guest?.evaluate(answerScript).catch(() => undefined))
-    const status = numberIn(answer.status)
-    if (!status) return
-    isFirstPage = false
-    if (status >= 500 && !answer.isPage) showFailure()
-    else if (awayStatuses.includes(status)) retryLater()
-    else retries.reset()
+    void comeback.lookForService()
   }
 
   function onFailed({ code, description, url, mainFrame }: GuestEvents['failed'][0]) {
@@ -285,23 +230,13 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     }
     if (!isBeginning) shownSince = Math.min(shownSince, performance.now())
     address.value = url
-    isThere = isAsked
-    // it is painted a moment later
-    if (isLate) firstCover = hideCoverAfter(coverStaysAfterStop)
-    if (!isErrorPage.value) return
-    isErrorPage.value = false
-    cancelRetry()
+    if (isAsked) cover.pageIsThere()
+    comeback.hasPage()
   }
 
-  let lastCrash = -Infinity
   function onCrashed() {
     logger.error({ message: 'webview进程崩溃', extra: { url: withoutQuery(guest?.url ?? '') } })
-    const isRepeated = performance.now() - lastCrash < betweenCrashes
-    lastCrash = performance.now()
-    if (!isRepeated) return void reload()
-    loading.value = false
-    isErrorPage.value = true
-    emit('didFailedLoad')
+    comeback.afterCrash()
   }
 
   const talk = createPageTalk({
@@ -357,9 +292,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     guest.on('failed', onFailed)
     guest.on('navigated', onNavigated)
     guest.on('crashed', onCrashed)
-    guest.on('stopped', () => {
-      if (isAsked) afterStop = hideCoverAfter(coverStaysAfterStop)
-    })
+    guest.on('stopped', () => isAsked && cover.hideSoon())
     guest.on('message', onMessage)
     guest.on('contextMenu', onContextMenu)
     guest.on('close', () => props.close?.())
@@ -372,9 +305,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   }
 
   function end() {
-    timers.forEach(clearTimeout)
-    clearTimeout(firstCover)
-    cancelRetry()
+    cover.end()
+    comeback.end()
     endOwnMenu()
     guest?.element.remove()
     guest = undefined
