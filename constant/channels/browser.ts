@@ -67,7 +67,8 @@ export interface BrowserInvokes {
   'browser.openMainWindow'(): void
   'browser.startFollowCursor'(windowId: number): void
   'browser.moveTabToExistBrowserWindow'(view: number, place: { offset: ViewOffset }): number
-  'browser.moveTabToNewBrowserWindow'(view: number): number
+  /** At the mouse, where a tab was pulled out to. `isWhole`: as near to it as the whole window is seen. */
+  'browser.moveTabToNewBrowserWindow'(view: number, options?: { isWhole?: boolean }): number
   'browser.showView'(
     view: number,
     /** The view takes the keyboard, unless `focus` is false; with "kept" only when its window has it. */

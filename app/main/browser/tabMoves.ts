@@ -1,7 +1,7 @@
 import { BrowserType } from '#constant/browserKinds'
 import { attach, closeIfEmpty, detach, dragBarHeight, tabBounds } from '#main/browser/tabs'
 import type { Shell } from '#main/types'
-import { displayOf } from '#main/windows/placement'
+import { displayOf, wholeIn } from '#main/windows/placement'
 
 /** Tabs that go to another window. Their pages are loaded anew there. */
 export function registerTabMoves(shell: Shell) {
@@ -26,7 +26,7 @@ export function registerTabMoves(shell: Shell) {
     return target.webContents.id
   })
 
-  router.handle('browser.moveTabToNewBrowserWindow', async (from, id) => {
+  router.handle('browser.moveTabToNewBrowserWindow', async (from, id, options) => {
     const tab = viewManager.fromWebContentsId(id)
     const source = windowManager.fromWebContentsId(from.id)
     const hasLeft = () => !source || tab?.owner !== source
@@ -40,16 +40,14 @@ export function registerTabMoves(shell: Shell) {
       return 0
     }
     detach(source, tab)
-    const { bounds: display } = displayOf({ ...cursor, width: 1, height: 1 }, screens.all())
+    const { bounds: display, workArea } = displayOf({ ...cursor, width: 1, height: 1 }, screens.all())
     const middle = display.x + display.width / 2
     const x =
       cursor.x < middle ? display.x : cursor.x > middle ? display.x + display.width - width : undefined
     await target.nativeWindow.setState('normal')
-    await target.nativeWindow.setBounds({
-      ...(x !== undefined && { x, y: cursor.y - dragBarHeight }),
-      width,
-      height,
-    })
+    const place = x === undefined ? target.nativeWindow.bounds : { x, y: cursor.y - dragBarHeight }
+    const bounds = { ...place, width, height }
+    await target.nativeWindow.setBounds(options?.isWhole ? wholeIn(bounds, workArea) : bounds)
     await target.show()
     await attach(shell, target, tab, tabBounds(target, screens))
     return target.webContents.id

@@ -123,6 +123,15 @@ it.each([
   expect(target.playedViews).toEqual([tab])
 })
 
+it('shows the whole of a window that a page opens, wherever the mouse is', async () => {
+  const window = await openWindow()
+  const tab = await make(window, TabView)
+  played.stage.cursor = { x: 100, y: 1000 }
+  const page = await ask(window, 'browser.moveTabToNewBrowserWindow', tab.id, { isWhole: true })
+  const target = played.made.find(made => made.page.id === page)!
+  expect(target.bounds).toEqual({ x: 0, y: 312, width: 1280, height: 768 })
+})
+
 it('takes the only tab of another window, which closes', async () => {
   const [source, target] = [await openWindow(), await openWindow()]
   const [tab, shown] = [await make(source, TabView), await make(target, TabView)]

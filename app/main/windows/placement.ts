@@ -9,6 +9,11 @@ const overlap = (a: Bounds, b: Bounds): Size => ({
   height: Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y),
 })
 
+const seenArea = (bounds: Bounds, { workArea }: Display) => {
+  const { width, height } = overlap(bounds, workArea)
+  return Math.max(width, 0) * Math.max(height, 0)
+}
+
 export function centredIn(area: Bounds, size: Size): Bounds {
   const width = Math.min(size.width, area.width)
   const height = Math.min(size.height, area.height)
@@ -22,14 +27,27 @@ export function centredIn(area: Bounds, size: Size): Bounds {
 
 /** The display that shows most of the bounds; the primary one, which is the first, when none does. */
 export function displayOf(bounds: Bounds, displays: readonly Display[]): Display {
-  const area = ({ workArea }: Display) => {
-    const { width, height } = overlap(bounds, workArea)
-    return Math.max(width, 0) * Math.max(height, 0)
-  }
-  return displays.reduce((best, display) => (area(display) > area(best) ? display : best))
+  return displays.reduce((best, display) =>
+    seenArea(bounds, display) > seenArea(bounds, best) ? display : best,
+  )
 }
 
-/** Where the window was, or the middle of the primary display (the first) when that place is gone. */
+/** Moved as far as it takes to see the whole window. */
+export function wholeIn({ x, y, width, height }: Bounds, area: Bounds): Bounds {
+  const inside = (wanted: number, length: number, start: number, room: number) =>
+    Math.max(start, Math.min(wanted, start + room - length))
+  return {
+    x: inside(x, width, area.x, area.width),
+    y: inside(y, height, area.y, area.height),
+    width,
+    height,
+  }
+}
+
+/**
+ * Where the window was. It comes back into sight when most of it lies beyond the edge, and to the middle of the primary
+ * display (the first) when that place is gone.
+ */
 export function reachable(bounds: Bounds, displays: readonly Display[]): Bounds {
   const isSeen = displays.some(({ workArea }) => {
     const seen = overlap(bounds, workArea)
@@ -38,5 +56,8 @@ export function reachable(bounds: Bounds, displays: readonly Display[]): Bounds 
       seen.height >= Math.min(graspable.height, bounds.height)
     )
   })
-  return isSeen ? bounds : centredIn(displays[0]!.workArea, bounds)
+  if (!isSeen) return centredIn(displays[0]!.workArea, bounds)
+  const seen = displays.reduce((sum, display) => sum + seenArea(bounds, display), 0)
+  const isHidden = seen < (bounds.width * bounds.height) / 2
+  return isHidden ? wholeIn(bounds, displayOf(bounds, displays).workArea) : bounds
 }

@@ -99,6 +99,9 @@ it('brings a window back where it was left, or to the middle when its display is
   const elsewhere = { bounds_TabBrowserWindow: { ...place, x: 2500, maximize: false } }
   writeFileSync(stored, JSON.stringify(elsewhere))
   expect((await open()).bounds).toEqual({ ...place, x: 510, y: 170 })
+  const mostlyBelow = { bounds_TabBrowserWindow: { ...place, y: 900, maximize: false } }
+  writeFileSync(stored, JSON.stringify(mostlyBelow))
+  expect((await open()).bounds).toEqual({ ...place, y: 340 })
 })
 
 it('knows the addresses of its own pages, and none outside their folder', () => {

@@ -74,7 +74,7 @@ export function useTabs() {
 
     const loadsLater = Boolean(beforeLoad || tab.customArgs.features)
     tab.webContentsId = await createBrowserView(tab, loadsLater ? undefined : tab.url)
-    const hasMoved = tab.customArgs.features && (await moveToNewWindow(tab))
+    const hasMoved = tab.customArgs.features && (await moveToNewWindow(tab, { isWhole: true }))
     if (!hasMoved) await insert(tab, activate, index)
     if (tab.webContentsId && loadsLater) {
       beforeLoad?.(tab.webContentsId)
@@ -133,9 +133,9 @@ export function useTabs() {
   }
 
   /** Answers whether the tab went. */
-  async function moveToNewWindow(tab: TabItem) {
+  async function moveToNewWindow(tab: TabItem, options?: { isWhole: boolean }) {
     if (!tab.webContentsId) return false
-    const moved = askShell('browser.moveTabToNewBrowserWindow', tab.webContentsId)
+    const moved = askShell('browser.moveTabToNewBrowserWindow', tab.webContentsId, options)
     const page = await quietly(moved, '移动标签页失败')
     if (page) bridge()?.sendTo(page, 'browser.onlyAddTabTitle', copyOf({ ...tab }))
     return Boolean(page)
