@@ -23,7 +23,7 @@ const Rows = {
 }
 
 it.each([
-  ['the next row', ['a', 'b', 'c'], 'b', 0, 'c'],
+  ['the next row', ['a', 'b', 'c', 'd'], 'b', 0, 'c'],
   ['the last one left', ['a', 'b'], 'b', 0, 'a'],
   ['nothing after a press by mouse', ['a', 'b'], 'a', 1, ''],
 ])('leads on to %s once a decision is carried out', async (_name, ids, decided, detail, focused) => {
@@ -33,6 +33,8 @@ it.each([
   button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
   isWaiting.value = true
   await flushPromises()
+  await view.setProps({ ids: ids.filter(id => id !== decided) })
+  // the list is read again meanwhile
   await view.setProps({ ids: ids.filter(id => id !== decided) })
   isWaiting.value = false
   await flushPromises()

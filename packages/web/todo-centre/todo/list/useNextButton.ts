@@ -20,6 +20,8 @@ export function useNextButton(rows: () => readonly { id: string }[], box: () => 
   watch(rows, (now, before) => {
     if (!pressed || now.some(({ id }) => id === pressed!.id)) return
     const at = before.findIndex(({ id }) => id === pressed!.id)
+    // it has left some time ago
+    if (at < 0) return
     next.value = (now[at] ?? now.at(-1))?.id
   })
 
