@@ -53,5 +53,6 @@ it('begins in the language of last time, without another one before it', async (
   await zhang.page.waitForSelector('.main-menu ::-p-text(Messages)')
   const seen = await zhang.page.evaluate(() => [...(globalThis as unknown as { seen: Set<string> }).seen])
   expect(seen).toContain('Messages')
+  expect(await zhang.page.evaluate(() => document.documentElement.lang)).toBe('en-US')
   expect(seen.join()).not.toMatch(/\p{Script=Han}/u)
 })

@@ -273,10 +273,10 @@ const table: LanguageTable = {
   聊天记录: 'Chat History',
   发了一张图片: 'sent an image',
   添加表情: 'Add Emoji',
-  参与接龙: 'Join Groups Note',
+  参与接龙: 'Join the Groups Note',
   接龙结果: 'Groups Note Result',
   '由<%=name%>发起接龙，参与接龙目前共<%=num%>人':
-    'Groups Note launched by <%=name%>, with <%=num%> people joined',
+    'Groups Note launched by <%=name%>. Joined so far: <%=num%>',
   请输入接龙内容: 'Enter your note',
   添加补充信息: 'Add Supplementary Information',
   可填写补充信息: 'Supplementary information (optional)',

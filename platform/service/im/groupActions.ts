@@ -1,5 +1,7 @@
 import { OPCODE } from '#im/client/opcode'
+import { defaultLang } from '#common/locales'
 import { Refusal } from '../http/reply'
+import { type Translate, inEachLanguage } from '../pages/language'
 import type { GroupRecords } from './groupRecords'
 import type { Group, NewGroup } from './groups'
 import type { Messenger } from './messenger'
@@ -19,7 +21,8 @@ export class GroupActions {
   create(group: NewGroup): Group {
     const created = this.messenger.groups.create(group)
     this.tellUpdate(created, 'create', group.owner, group.members)
-    this.note(created.id, group.owner, `${this.names([group.owner])}创建了群聊`)
+    const name = this.records.nameOf(group.owner)
+    this.note(created.id, group.owner, t => t('{name}创建了群聊', { name }))
     return created
   }
 
@@ -28,7 +31,10 @@ export class GroupActions {
     const added = this.messenger.groups.add(id, members)
     if (added.length) {
       this.tellUpdate(group, 'invite', actor, added)
-      this.note(id, actor, `${this.names([actor])}邀请${this.names(added)}加入了群聊`)
+      const [name, ...others] = [actor, ...added].map(member => this.records.nameOf(member))
+      this.note(id, actor, t =>
+        t('{name}邀请{others}加入了群聊', { name: name!, others: others.join(t('、')) }),
+      )
     }
     return group
   }
@@ -133,17 +139,16 @@ export class GroupActions {
     }
   }
 
-  private names = (members: string[]) => members.map(member => this.records.nameOf(member)).join('、')
-
   /** A line between the messages that tells what happened. */
-  private note(id: string, actor: string, content: string) {
-    const extend = JSON.stringify({ extend_type: 'promptMessage', customData: {} })
+  private note(id: string, actor: string, write: (t: Translate) => string) {
+    const digestI18n = inEachLanguage(write)
+    const extend = JSON.stringify({ extend_type: 'promptMessage', customData: { digestI18n } })
     this.messenger.post({
       from: actor,
       to: id,
       type: 'groupchat',
       contentType: 2,
-      content: JSON.stringify({ content, extend }),
+      content: JSON.stringify({ content: digestI18n[defaultLang], extend }),
       isNote: true,
     })
   }

@@ -48,6 +48,10 @@ export const translator =
       (place, name: string) => values[name] ?? place,
     )
 
+/** For a message, which members read in their own languages. */
+export const inEachLanguage = (write: (t: Translate) => string): Record<string, string> =>
+  Object.fromEntries(Object.keys(inAllLanguages('')).map(code => [code, write(translator(code))]))
+
 /** For whoever asks. */
 export const translatorFor = (call: Call): Translate => translator(languageOf(call))
 

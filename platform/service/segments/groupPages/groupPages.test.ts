@@ -47,8 +47,8 @@ test('a new poll is told in the chat, from where it opens, by those who may spea
   const { from, content } = await reader.next(OPCODE.CHATGROUP_MESSAGE.SEND)
   expect(String(from)).toContain('/2001')
   const { extend } = JSON.parse(String(content)) as { extend: string }
-  const { customData } = JSON.parse(extend) as { customData: { digestText: string; webUrl: string } }
-  expect(customData.digestText).toBe('[群投票] 几点？')
+  const { customData } = JSON.parse(extend) as { customData: { digestI18n: object; webUrl: string } }
+  expect(customData.digestI18n).toMatchObject({ zh_CN: '[群投票] 几点？', en_US: '[Polls] 几点？' })
   const group = new URL(customData.webUrl).searchParams.get('groupId')
   const client = new TestClient(service)
   client.cookie = `a00=${service.control.tokens(2002).accessToken}`

@@ -1,9 +1,10 @@
+import { defaultLang } from '#common/locales'
 import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
 import type { Group, GroupSettings, Poll } from '../../im/groups'
 import { companyPage } from '../../pages/companyPage'
-import { translatorFor } from '../../pages/language'
+import { inEachLanguage, translatorFor } from '../../pages/language'
 import { groupApps } from '../link/groupApps'
 import { groupOf } from '../link/groupOf'
 import manage from './manage.js?raw'
@@ -62,10 +63,13 @@ function newPoll(call: Call): Poll {
 /** Colleagues learn of it in the chat, from where it opens beside the messages. */
 function announce({ backend, member }: Call, { id, gid }: Group, { question, options }: Poll) {
   const [polls] = groupApps(backend.url)
+  const title = polls!.appName!
+  const digestI18n = inEachLanguage(t => `[${t(title)}] ${question}`)
   const customData = {
     cardVersion: 9,
-    digestText: `[${polls!.appName}] ${question}`,
-    titleZone: { type: 0, icon: polls!.icon, title: polls!.appName },
+    digestText: digestI18n[defaultLang],
+    digestI18n,
+    titleZone: { type: 0, icon: polls!.icon, title, titleI18n: inEachLanguage(t => t(title)) },
     contentZone: [
       { type: 'textView', data: { text: question } },
       { type: 'textView', data: { text: options.map(({ text }) => `· ${text}`).join('\n'), level: 2 } },
