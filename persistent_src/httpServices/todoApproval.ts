@@ -14,6 +14,8 @@ interface TaskVariable {
 
 interface BatchApproval {
   primaryIds?: string[]
+  /** What comes again under the same id is decided once. */
+  requestId?: string
   callBackExecType: string
   content?: string
   /** "UPLOAD" takes the picture `signUploadId`, "HISTORY" the last signature. */

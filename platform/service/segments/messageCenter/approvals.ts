@@ -21,6 +21,9 @@ export const approvalRoutes: Routes = {
     const outcome = call.text('callBackExecType')
     const ids = call.texts('primaryIds')
     if (!isDecision(outcome) || !ids.length) return { flag: 1, message: '请选择要处理的待办' }
+    const requestId = call.text('requestId') || randomUUID()
+    // its answer was lost
+    if (batches.has(requestId)) return centre({ requestId })
     const batch: Batch = {
       endsAt: call.backend.now() + (ids.length > 1 ? duration : 0),
       success: {},
@@ -31,7 +34,6 @@ export const approvalRoutes: Routes = {
       if (refusal) batch.fail[id] = { message: refusal }
       else batch.success[id] = { success: true }
     }
-    const requestId = randomUUID()
     batches.set(requestId, batch)
     return centre({ requestId })
   },

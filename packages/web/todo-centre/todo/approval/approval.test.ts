@@ -116,6 +116,16 @@ describe('a decision', () => {
     expect(document.body.textContent).toContain('单据已撤回')
   })
 
+  test('stays the same one when it is sent again after a lost answer, and only then', async () => {
+    const away = new ServiceError({ code: 'ERR_NETWORK', message: '' })
+    const send = vi.spyOn(todoCenter, 'approveBatchByItems').mockResolvedValueOnce(away)
+    send.mockResolvedValue({ flag: 0, result: { requestId: 'r1' } })
+    const plain = { ...answer, imageData: '', signMode: 'sign_name' } as const
+    for (let time = 0; time < 3; time++) await sendApproval(['1', '2'], plain)
+    const [lost, again, next] = send.mock.calls.map(([{ requestId }]) => requestId)
+    expect([again === lost, next === lost]).toEqual([true, false])
+  })
+
   test('is followed to its end over a broken connection', async () => {
     vi.useFakeTimers()
     const end = { is_finish: true, success: { 1: { success: true } } }

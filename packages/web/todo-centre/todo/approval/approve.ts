@@ -2,6 +2,7 @@ import { systemClock } from '#common/clock'
 import { lang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
+import { isUnanswered } from '#http/serviceError'
 import { Toast } from '#web/base'
 import { answered } from '../answered'
 import { failureText } from '../failureText'
@@ -36,6 +37,9 @@ async function signatureOf(
   return signUploadId ? { signMode: 'UPLOAD', signUploadId } : undefined
 }
 
+/** Decisions that nobody has answered, by what they are about: the service may have carried them out. */
+const unanswered = new Map<string, string>()
+
 /**
  * Hands a decision in, and gives the id under which its outcome can be asked for. Whatever goes wrong is told here;
  * then there is none.
@@ -48,14 +52,19 @@ export async function sendApproval(
   const { callBackExecType, suggestion: content, forceNoSignFlag } = answer
   const signature = await signatureOf(primaryIds, answer)
   if (!signature) return void Toast(lang('签名上传失败，请重试'))
+  const decision = JSON.stringify([callBackExecType, primaryIds])
+  const ownId = unanswered.get(decision) ?? crypto.randomUUID()
   const reply = await todoCenter.approveBatchByItems({
     primaryIds,
+    requestId: ownId,
     callBackExecType,
     content,
     forceNoSignFlag,
     ...withoutSignature,
     ...signature,
   })
+  if (isError(reply) && isUnanswered(reply)) unanswered.set(decision, ownId)
+  else unanswered.delete(decision)
   const requestId = !isError(reply) && reply.flag === 0 ? reply.result?.requestId : undefined
   if (!requestId) Toast(failureText(reply))
   return requestId
