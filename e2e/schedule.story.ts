@@ -31,12 +31,23 @@ it('reminds of urgent messages and invitations until they are dealt with', async
   const dialog = {
     dialogId: 7,
     titleZone: { text: text('日程邀请') },
-    contentZones: [{ title: { text: text('复盘会') }, body: [] }],
+    contentZones: [
+      {
+        title: { text: text('复盘会') },
+        body: ['今天 15:00', '三楼会议室', '李四'].map(line => ({ text: text(line) })),
+      },
+    ],
     bottomZone: { buttons: [button('拒绝', 'rejectSchedule'), button('接受', 'allowSchedule')] },
   }
   const attributes = { noticeType: 'ZEQ_SCHEDULE_INVITE_NOTICE', dialogs: [dialog] }
   service.control.push({ member: 1001, category: 'KorvaneNotice', attributes })
   await card('复盘会')
+  // who asks stands last
+  await zhang.page.waitForFunction(() => {
+    const last = [...document.querySelectorAll('.reminder .line p')].at(-1)
+    const { left, top, height } = last!.getBoundingClientRect()
+    return last!.textContent === '李四' && document.elementFromPoint(left + 2, top + height / 2) === last
+  })
   expect(await titles()).toEqual(['消息加急', '日程邀请'])
 
   // whoever is about to refuse may think again
