@@ -32,6 +32,7 @@ it('lets a member talk with his AI agents and put them in order', async () => {
   await app.keyboard.press('Enter')
   await hears('报销流程')
   await page.waitForSelector('.agent .preview ::-p-text(报销流程)')
+  await app.type('textarea', '还没问完')
   // the client's own keys work from there, too
   await app.keyboard.down('Control')
   await app.keyboard.press('f')
@@ -67,6 +68,9 @@ it('lets a member talk with his AI agents and put them in order', async () => {
   await loginPage(page).reload()
   await openAgents()
   await standsAs(order.slice(0, 2))
+  await page.locator('.agent ::-p-text(小星助理)').click()
+  const again = await hears('报销流程')
+  await again.waitForFunction(() => document.querySelector('textarea')!.value === '还没问完')
 
   await page.locator('::-p-text(我的全部智能体)').click()
   const target = await page.browser().waitForTarget(found => found.url().includes('/robotMarket/'))

@@ -16,7 +16,7 @@ it('sends the cards of the people who were picked, by search and by department',
   await zhang.open('李四')
   await zhang.page.click('[aria-label=发送名片]')
   const page = await picker()
-  await page.type('.search', '王五')
+  await page.type('.search', 'wangwu')
   await pick(page, '王五')
   await page.$eval('.search', field => {
     ;(field as HTMLInputElement).value = ''

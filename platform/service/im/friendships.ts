@@ -69,6 +69,14 @@ export class Friendships {
 
   areFriends = (member: string, other: string): boolean => this.find(member, other).subscription === 'both'
 
+  friendsOf = (member: string): string[] =>
+    this.database
+      .prepare<[string], string>(
+        `SELECT other FROM contact WHERE member = ? AND subscription = 'both' ORDER BY rowid`,
+      )
+      .pluck()
+      .all(member)
+
   /** Friends and open requests, the newest last. */
   list = (member: string) =>
     this.database

@@ -1,5 +1,14 @@
 /** How the members’ own assistant greets them, and what it suggests to ask, in English and in traditional characters. */
 export const assistant: Record<string, [english: string, traditional: string]> = {
+  '：': [': ', '：'],
+  '这些消息里没有需要留意的事。': [
+    'Nothing in these messages needs your attention.',
+    '這些訊息裡沒有需要留意的事。',
+  ],
+  '总结：{speakers}位同事参与了讨论，{settled}件事有了负责人或时间。': [
+    'Summary: people in the discussion: {speakers}; matters with an owner or a date: {settled}.',
+    '總結：{speakers}位同事參與了討論，{settled}件事有了負責人或時間。',
+  ],
   您可以这样问我: ['You can ask me', '您可以這樣問我'],
   '我是Nimbo，您的工作助手': ['I am Nimbo, your assistant at work', '我是Nimbo，您的工作助手'],
   '查日程、找同事、看待办，也在文库和单据里找答案': [

@@ -4,6 +4,7 @@ import { listed } from '../../answers/question'
 import { type Call, isFields } from '../../http/call'
 import { StreamedReply } from '../../http/reply'
 import type { Routes } from '../../http/routes'
+import { type Translate, translatorFor } from '../../pages/language'
 
 /** Milliseconds between two pieces. */
 const pause = 40
@@ -34,19 +35,22 @@ function robotTalkFor({ backend, member }: Call): Set<string> {
 }
 
 /** Each matter with who said it. Where a conclusion is asked for, it counts what is settled. */
-function sumUp(prompt: string, robotTalk: ReadonlySet<string>): string {
+function sumUp(prompt: string, robotTalk: ReadonlySet<string>, t: Translate): string {
   const lines = linesOf(prompt)
     .filter(({ content }) => !robotTalk.has(coreOf(content)))
     .map(({ role, content }) => ({ speaker: role, text: content.replace(/ ?@#/g, '#') }))
   const matters = newsOf(lines, most)
-  if (!matters.length) return '这些消息里没有需要留意的事。'
-  const told = matters.map(({ speaker, text }) => `${speaker}：${text}`)
+  if (!matters.length) return t('这些消息里没有需要留意的事。')
+  const told = matters.map(({ speaker, text }) => `${speaker}${t('：')}${text}`)
   const [speakers, settled] = [
-    new Set(lines.map(({ speaker }) => speaker)).size,
-    matters.filter(({ text }) => weightOf(text)).length,
+    String(new Set(lines.map(({ speaker }) => speaker)).size),
+    String(matters.filter(({ text }) => weightOf(text)).length),
   ]
-  const conclusion = `${speakers}位同事参与了讨论，${settled}件事有了负责人或时间。`
-  return listed(told) + (prompt.includes('🤖') ? `\n🤖总结：${conclusion}` : '')
+  const conclusion = t('总结：{speakers}位同事参与了讨论，{settled}件事有了负责人或时间。', {
+    speakers,
+    settled,
+  })
+  return listed(told) + (prompt.includes('🤖') ? `\n🤖${conclusion}` : '')
 }
 
 /** Cut anywhere, as a language model's pieces are. */
@@ -64,7 +68,7 @@ const promptOf = ({ fields: { variables } }: Call) =>
 /** What the language service writes. */
 export const summaryRoutes: Routes = {
   'POST /report/rest/api/prompt/template/v1/:id': call =>
-    new StreamedReply(write(sumUp(promptOf(call), robotTalkFor(call))), {
+    new StreamedReply(write(sumUp(promptOf(call), robotTalkFor(call), translatorFor(call))), {
       'Content-Type': 'text/event-stream',
     }),
 }

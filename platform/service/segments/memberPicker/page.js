@@ -84,6 +84,7 @@
       kind: 'members',
       name,
       dept: text(person.deptName),
+      spelling: text(person.spelling),
       note: text(person.title ?? person.dutyName),
       photo: text(person.avatar ?? person.photo),
       isRequired: person.isRequired,
@@ -256,7 +257,7 @@
         group: ['内部群', () => this.groups(true).map(groupItem)],
         collaborationGroup: ['协作群', () => this.groups(false).map(groupItem)],
         assistant: ['智能体', () => (this.choice?.agents ?? []).map(agentItem)],
-        myFriend: ['我的好友', () => this.recentPeople()],
+        myFriend: ['我的好友', () => (this.choice?.friends ?? []).map(personItem)],
         teamMember: ['团队成员', () => this.membersOfGroups(false)],
       }
       const customTabs = this.settings.customTabs ?? []
@@ -277,10 +278,10 @@
       return once(this.people.flatMap(({ members }) => members).map(personItem))
     }
 
-    /** People with whom there is a chat, else everybody. */
+    /** People with whom there is a chat. The client knows them best, where it tells. */
     recentPeople() {
       const recent = this.recentChats().filter(({ kind }) => kind === 'members')
-      return recent.length ? recent : this.everybody()
+      return recent.length ? recent : (this.choice?.recent ?? []).map(personItem)
     }
 
     /** The opener fills the tab: with people, or with folders that he loads when they are opened. */
@@ -401,7 +402,8 @@
     /** Among everything that the tabs offer. */
     hits() {
       const word = this.keyword.toLowerCase()
-      const has = ({ name, note }) => [name, note].some(part => part?.toLowerCase().includes(word))
+      const has = ({ name, note, spelling }) =>
+        [name, note, spelling].some(part => part?.toLowerCase().includes(word))
       if (this.tab.custom?.type === 'list')
         return this.found ?? this.tab.items().filter(item => !item.open && has(item))
       const keys = new Set(this.tabs.map(({ key }) => key))

@@ -1,3 +1,5 @@
+import { toPinyin } from '#common/pinyin'
+import type { Member } from '../../account/people'
 import { membersIn } from '../../company/posts'
 import type { Call } from '../../http/call'
 import { html } from '../../http/reply'
@@ -5,23 +7,36 @@ import { type Routes, open } from '../../http/routes'
 import { departmentsOf } from '../organisation'
 import { pickerDocument } from './document'
 
+/** As he is read, and by the first letters. */
+function spellingOf(name: string) {
+  const syllables = toPinyin(name, { surname: true }).split(' ')
+  return `${syllables.join('')} ${syllables.map(syllable => syllable.charAt(0)).join('')}`
+}
+
+const describe = ({ id, name, photo: avatar, title }: Member) => ({
+  memberId: String(id),
+  vltUserId: `u${id}`,
+  name,
+  spelling: spellingOf(name),
+  avatar,
+  title,
+})
+
 /** Everybody and everything that the member may pick, in one answer: the page searches and walks through it by itself. */
 function choice(call: Call) {
-  const { people, messenger, accounts } = call.backend
+  const { people, messenger, accounts, friendships } = call.backend
+  const me = String(call.member)
+  const known = (ids: string[]) => ids.flatMap(id => people.get(id) ?? []).map(describe)
   const spaces = people.spacesOf(call.member).map(({ tenant, shortName }) => ({
     tenant,
     name: shortName,
     members: membersIn(people, tenant).map(member => ({
-      memberId: String(member.id),
-      vltUserId: `u${member.id}`,
-      name: member.name,
-      avatar: member.photo,
-      title: member.title,
+      ...describe(member),
       deptName: member.departmentName,
       deptPath: departmentsOf(tenant, member),
     })),
   }))
-  const groups = messenger.groups.of(String(call.member)).map(({ id, gid, name, photo, space }) => ({
+  const groups = messenger.groups.of(me).map(({ id, gid, name, photo, space }) => ({
     imGroupId: id,
     gid,
     name,
@@ -33,7 +48,19 @@ function choice(call: Call) {
     .all()
     .filter(({ id }) => id.startsWith('ipa_'))
     .map(({ id, name, photo }) => ({ id, name, photo }))
-  return { member: String(call.member), spaces, groups, agents }
+  const recent = messenger.chats
+    .changedSince(me, 0)
+    .filter(({ type, removed }) => type === 'chat' && !removed)
+    .map(chat => messenger.chats.peerOf(chat, me))
+    .filter(id => id !== me)
+  return {
+    member: me,
+    spaces,
+    groups,
+    agents,
+    recent: known(recent),
+    friends: known(friendships.friendsOf(me)),
+  }
 }
 
 /** The others in the member's company. */

@@ -58,8 +58,12 @@
   )
   document.body.append(h('header', null, title, about), list, form)
 
+  /** What was written and not asked stays over a look at another chat. */
+  const draft = () => `draft ${user.member_id ?? ''} ${roomId}`
   function enable() {
     button.disabled = !field.value.trim()
+    if (field.value) localStorage.setItem(draft(), field.value)
+    else localStorage.removeItem(draft())
   }
 
   function onKey(event) {
@@ -253,6 +257,10 @@
     agent = await call('getSecretaryIMSetting').catch(() => ({}))
     title.textContent = agent.name || t('智能体')
     about.textContent = agent.description ?? ''
+    if (!field.value) {
+      field.value = localStorage.getItem(draft()) ?? ''
+      enable()
+    }
     await loadNewest()
     field.focus()
     if (param.AISearchContext?.message) void send(param.AISearchContext.message)
