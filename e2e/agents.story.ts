@@ -71,6 +71,8 @@ it('lets a member talk with his AI agents and put them in order', async () => {
   await page.locator('.agent ::-p-text(小星助理)').click()
   const again = await hears('报销流程')
   await again.waitForFunction(() => document.querySelector('textarea')!.value === '还没问完')
+  await loginPage(page).reload()
+  await openAgents()
 
   await page.locator('::-p-text(我的全部智能体)').click()
   const target = await page.browser().waitForTarget(found => found.url().includes('/robotMarket/'))
