@@ -56,6 +56,11 @@ export interface CommonSettings {
   ssoDomains: string[]
   /** Web applications beside the service's own pages that may have the user's tokens and files: 'https://apps.example.com'. */
   trustedOrigins: string[]
+  /**
+   * Where applications have their pages, and what their cards in groups show, on the service itself: '/apps/'. Pages
+   * whose names end in ".html" are known without it.
+   */
+  applicationPaths: string[]
   /** Where the service's manual lies; its pages always open in the user's own browser. */
   knowledgeHost: string
   /** The account at the service that reads texts aloud. */
@@ -132,6 +137,7 @@ export const defaultSettings = (): DeploymentSettings => ({
   appDomainsPath: '',
   ssoDomains: [],
   trustedOrigins: [],
+  applicationPaths: [],
   knowledgeHost: '',
   speech: { url: '', appId: '', apiKey: '', apiSecret: '' },
   meetingHosts: { zhumu: [], tencent: [] },

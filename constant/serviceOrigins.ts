@@ -32,14 +32,19 @@ const originsOf = (addresses: readonly unknown[]) =>
 
 const namedBy = ({ jira, ...stage }: StageSettings) => [...Object.values(stage), jira?.host]
 
-const homes = ({ settings, stage, ownServer, appDomains, apiDomains }: ServicePlaces) => [
+/** Where the service itself has its pages, and answers. */
+const portals = ({ settings, stage, ownServer, appDomains, apiDomains }: ServicePlaces) => [
   stageSettings(settings, stage).dovHost,
   ownServer,
   appDomains.dovHost,
   apiDomains.domain?.domainUrl,
   ...Object.values(apiDomains.multidata?.multidataUrl ?? {}),
-  settings.skillHost,
-  ...settings.trustedOrigins,
+]
+
+const homes = (places: ServicePlaces) => [
+  ...portals(places),
+  places.settings.skillHost,
+  ...places.settings.trustedOrigins,
 ]
 
 /**
@@ -47,6 +52,21 @@ const homes = ({ settings, stage, ownServer, appDomains, apiDomains }: ServicePl
  * page may lie.
  */
 export const pageOrigins = (places: ServicePlaces): Set<string> => originsOf(homes(places))
+
+/** Whether nothing but web applications lies there. */
+export const isOfApplications = (places: ServicePlaces, origin: string): boolean =>
+  pageOrigins(places).has(origin) && !originsOf(portals(places)).has(origin)
+
+const underBase = (address: string, base: unknown) => {
+  const start = webOrigin(base) && new URL(String(base)).href.replace(/\/$/, '')
+  return start && address.startsWith(`${start}/`) ? address.slice(start.length) : undefined
+}
+
+/** The path of an address of the service: a data centre may lie below a path of its own. */
+export const pathWithin = (places: ServicePlaces, { origin, pathname }: URL): string =>
+  portals(places)
+    .map(base => underBase(origin + pathname, base))
+    .find(path => path !== undefined && path !== pathname) ?? pathname
 
 /** The client's own web apps from the disk. The runtime shows them under such addresses; the browser refuses others there. */
 const isPackage = ({ protocol, hostname, port }: URL) =>

@@ -2193,6 +2193,7 @@ const table: LanguageTable = {
     'A link or a web page wants to open a video meeting for you. Continue?',
   '<%=host%> 想下载文件“<%=name%>”': '<%=host%> wants to download the file “<%=name%>”',
   '<%=host%> 不能打开其他程序': '<%=host%> may not open other programs',
+  此链接不能打开其他程序: 'This link may not open other programs',
   想使用您的摄像头和麦克风: 'wants to use your camera and microphone',
   允许: 'Allow',
   '来自外部网站 <%=host%>': 'From the external site <%=host%>',

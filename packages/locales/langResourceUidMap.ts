@@ -2065,6 +2065,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '有链接或网页要为您打开视频会议，是否继续？': 'UID:P_XTPC-FE_C61688F28F785D56',
   '<%=host%> 想下载文件“<%=name%>”': 'UID:P_XTPC-FE_735B7AD1F1B51C79',
   '<%=host%> 不能打开其他程序': 'UID:P_XTPC-FE_FC3451FED924C4B6',
+  此链接不能打开其他程序: 'UID:P_XTPC-FE_7A1C50E2B94D3F68',
   想使用您的摄像头和麦克风: 'UID:P_XTPC-FE_3A3BA213F10C6777',
   允许: 'UID:P_XTPC-FE_6208A5E36CD752AD',
   '来自外部网站 <%=host%>': 'UID:P_XTPC-FE_12594E9371B2F0CF',

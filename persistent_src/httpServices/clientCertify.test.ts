@@ -6,7 +6,9 @@ let service: Awaited<ReturnType<typeof startService>>
 beforeAll(async () => void (service = await startService()))
 afterAll(() => service.stop())
 
-const fill = clientCertify.replaceSomeParams
+/** Of an address that the application service has named. */
+const fill = (address: string, values?: AddressValues) =>
+  clientCertify.replaceSomeParams(address, values, { isApplication: true })
 
 it.each<[what: string, address: string, expected: string, values?: AddressValues]>([
   [
@@ -24,16 +26,36 @@ it.each<[what: string, address: string, expected: string, values?: AddressValues
   ['nothing without a value', '${chatid}/${productId}/${unknown}', '${chatid}/${productId}/${unknown}'],
   ['a name that could bring parameters', '?n=${teamName}', '?n=A%26admin%3D1', { teamName: 'A&admin=1' }],
   ['a name that is encoded already', '?n=${teamName}', '?n=A%26B', { teamName: 'A%26B' }],
-  ['what only looks like a variable in a value', '${chatid}', '${accessToken}', { chatId: '${accessToken}' }],
+  ['a value that could lead elsewhere', '/${tenantId}', '/a%2F..%2Fb', { tenantId: 'a/../b' }],
+  ['no variable of a value', '${chatid}', '%24%7BaccessToken%7D', { chatId: '${accessToken}' }],
 ])('fills in %s', async (_, address, expected, values) => {
   expect(await fill(address, values)).toBe(expected)
   expect(service.requests).toEqual([])
 })
 
-it('keeps the user’s tokens from hosts that are not trusted', async () => {
-  const query = '?t=${accessToken}&v=${vltTmpToken}&c=${zeqcode}&m=${memberid}'
-  const filled = await clientCertify.fillOutsideAddress(`https://evil.test/${query}`, { vltTmpToken: 'V' })
-  expect(filled).toBe('https://evil.test/?t=${accessToken}&v=${vltTmpToken}&c=${zeqcode}&m=1001')
+it('gives the user’s tokens to the service’s own pages alone', async () => {
+  const { host } = new URL(service.url)
+  const query = '?t=${accessToken}&v=${vltTmpToken}&m=${memberid}'
+  const values = { vltTmpToken: 'V', tenantId: 'evil.test/x', qzId: 'evil.test?' }
+  const fillFor = (place: string, isApplication = false) =>
+    clientCertify.replaceSomeParams(`http://${place}${query}`, values, { isApplication })
+  const known = '?t=token&v=V&m=1001'
+  expect(await fillFor(`${host}/page.html`)).toBe(`http://${host}/page.html${known}`)
+  expect(await fillFor('partner.test/', true)).toBe(`http://partner.test/${known}`)
+  const others = [
+    'evil.test/',
+    `evil.test/${host}/page.html`,
+    // the value leads to another host, or would if it were not encoded
+    `\${tenantId}@${host}/`,
+    `\${qzid}@${host}/page.html`,
+    `a:b@${host}/page.html`,
+    `${host}@evil.test/page.html`,
+    // what the service does there, it would do for the user
+    `${host}/sorrel-ec-link/group/pc/exit`,
+  ]
+  for (const place of others)
+    expect(await fillFor(place)).toContain('?t=${accessToken}&v=${vltTmpToken}&m=1001')
+  expect(await fillFor(`\${tenantId}@${host}/`, true)).toContain('?t=${accessToken}')
   expect(service.requests).toEqual([])
 })
 
@@ -50,7 +72,7 @@ it.each([
     `GET /sorrel-ec-base/user/pc/tmpCode/tenant/getUserTmpCode?tenantId=${tenantId}&qzId=${qzId}`,
     { tenant: tenantId },
   )
-  expect(filled).toMatch(/c=c\$&d$/)
+  expect(filled).toMatch(/c=c%24%26d$/)
   service.say({ code: 5, message: 'refused' })
   expect(await fill(address, values)).toMatch(/c=\$\{zeqcode\}$/i)
 })

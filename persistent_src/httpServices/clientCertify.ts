@@ -1,7 +1,9 @@
+import { webOrigin } from '#constant/serviceOrigins'
 import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
+import { withPresentTokens } from './admission'
 import { call } from './call'
-import { isTrustedPage } from './domains'
+import { hasUser, isSignInPage, isTrustedPage } from './domains'
 import { isError } from './serviceError'
 import type { Id } from './requestParts'
 
@@ -27,12 +29,13 @@ export interface AddressValues {
   businessTenantId?: string
 }
 
-/** A name with other signs could bring parameters of its own. */
-const isEncoded = (text: string) => /^(?:[\w.~!*'()-]|%[\da-f]{2})*$/i.test(text)
+/** A value with other signs could bring parameters, or another host. Names come encoded already, too. */
+const encoded = (value: string) =>
+  /^(?:[\w.~!*'(),-]|%[\da-f]{2})*$/i.test(value) ? value : encodeURIComponent(value)
 
 function variablesOf(values: AddressValues): Record<string, string | number | undefined> {
   const user = vuexBridge.getLogonUser() ?? {}
-  const { gid, teamName = '', businessTenantId } = values
+  const { gid, businessTenantId } = values
   const memberId = values.memberId || user.member_id
   const qzId = values.qzId || user.qz_id
   return {
@@ -47,7 +50,7 @@ function variablesOf(values: AddressValues): Record<string, string | number | un
     ZEQ_QZID: qzId,
     '${teamId}': gid,
     '${groupId}': gid,
-    '${teamName}': isEncoded(teamName) ? teamName : encodeURIComponent(teamName),
+    '${teamName}': values.teamName,
     '${imGroupId}': values.imGroupId,
     '${locale}': values.locale || vuexBridge.getLanguage().alias,
     '${timesp}': values.timesp,
@@ -79,24 +82,42 @@ async function temporaryCode(address: string, values: AddressValues) {
 /** Whoever has one of these acts as the user. */
 const isSecret = (name: string) => /^\$\{(accessToken|vltAccessToken|vltTmpToken|zeqcode)\}$/i.test(name)
 
-export const clientCertify = {
-  /** For addresses that came in a message or from a hosted page: the user's tokens go to trusted hosts alone. */
-  async fillOutsideAddress(address: string | undefined, values: AddressValues = {}) {
-    if (!address || isTrustedPage(address)) return clientCertify.replaceSomeParams(address, values)
-    const parts = address.split(/(\$\{\w+\})/)
-    const filled = parts.map(part => (isSecret(part) ? part : clientCertify.replaceSomeParams(part, values)))
-    return (await Promise.all(filled)).join('')
-  },
+const variable = /\$\{\w+\}|ZEQ_MEMBERID|ZEQ_QZID/g
 
-  /** Fills the variables of an address. One without a value stays; an empty address gives nothing. */
-  async replaceSomeParams(address: string | undefined, values: AddressValues = {}) {
+/** Hosts beside the service's own to whose applications the user has come with his tokens. */
+const applicationOrigins = new Set<string | undefined>()
+
+export const clientCertify = {
+  /**
+   * Fills the variables of an address. One without a value stays; an empty address gives nothing. Anybody may have
+   * written the address or given a value for it, so the user's tokens go to the service's own pages alone, and
+   * elsewhere where the application service itself has named the address.
+   */
+  async replaceSomeParams(
+    address: string | undefined,
+    values: AddressValues = {},
+    { isApplication = false } = {},
+  ): Promise<string | undefined> {
     if (!address) return undefined
     const variables = variablesOf(values)
-    const filled = address.replace(/\$\{\w+\}|ZEQ_MEMBERID|ZEQ_QZID/g, name =>
-      Object.hasOwn(variables, name) ? String(variables[name] || name) : name,
-    )
+    const fill = (text: string, isMeant: (name: string) => boolean) =>
+      text.replace(variable, name => {
+        const value = Object.hasOwn(variables, name) && isMeant(name) ? variables[name] : undefined
+        return value ? encoded(String(value)) : name
+      })
+    const harmless = fill(address, name => !isSecret(name))
+    // only now it is known where the address leads
+    if (!(isApplication ? !hasUser(harmless) : isSignInPage(harmless))) return harmless
+    const filled = fill(harmless, isSecret)
+    if (isApplication && filled !== harmless) applicationOrigins.add(webOrigin(filled))
     if (filled.search(codeVariable) < 0) return filled
     const code = await temporaryCode(filled, values)
-    return code ? filled.replace(codeVariable, () => code) : filled
+    return code ? filled.replace(codeVariable, () => encoded(code)) : filled
   },
+
+  /** An address that was put together before the member was let in, with his tokens of now. */
+  renewAddress: (address: string): string =>
+    isTrustedPage(address) || applicationOrigins.has(webOrigin(address))
+      ? withPresentTokens(address)
+      : address,
 }

@@ -9,6 +9,7 @@ import {
   mergeApiDomains,
   resolveServiceUrl,
   resolveUrlWithDomains,
+  takesSession,
   tenantDataCenterUrl,
 } from './domains'
 import { connectService } from './testing/recorder'
@@ -91,4 +92,28 @@ it.each([
   deploymentSettings.trustedOrigins = ['https://apps.example']
   deploymentSettings.stages.production.objectStorageHost = 'https://store.example.com/bucket'
   expect([isTrustedPage(address), isServiceAddress(address)]).toEqual([isTrusted, isOfService])
+})
+
+it.each([
+  // what the user’s session goes along to, though somebody else has written the address
+  ['/sysadmin/rest/resource/drumlet/zeq/download?attachId=1', ['file']],
+  ['/dc/ombra-apcom-file/rest/pc/file/download/1', ['file']],
+  ['/ombra-aip-vpa/stream/1', ['answer']],
+  ['/sorrel-ec-link/zul-wh/groupapp/index.html?x=1#/card', ['page']],
+  ['/', ['page']],
+  ['/sorrel-ec-base/login/pc/forward?service=x', ['page']],
+  ['/apps/leave', ['page', 'card']],
+  ['/sorrel-ec-link/group/pc/exit?gid=1', []],
+  ['/sorrel-ec-link/group/pc/exit?x=/page.html', []],
+  ['/sorrel-ec-link/group/pc/exit;.html', []],
+  ['/ombra-apcom-file/../sorrel-ec-link/group/pc/exit', []],
+  ['/ombra-apcom-file/..%2Fsorrel-ec-link/group/pc/exit', []],
+  ['/ombra-apcom-file/%252e%252e%252fsorrel-ec-link/group/pc/exit', []],
+  ['/apps/..%5Csorrel-ec-link/group/pc/exit', []],
+])('lets the session go along to %s for %j', (path, uses) => {
+  deploymentSettings.applicationPaths = ['/apps/']
+  const all = ['file', 'answer', 'page', 'card'] as const
+  const takenAt = (origin: string) => all.filter(use => takesSession(origin + path, use))
+  expect(takenAt('https://south.example.com')).toEqual(uses)
+  expect(takenAt('https://south.example.com:8443')).toEqual([])
 })

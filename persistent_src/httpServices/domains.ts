@@ -1,4 +1,5 @@
 import type { ApiDomains, SegmentCodes } from '#constant/records'
+import { type SessionUse, takesSession as takesSessionAt } from '#constant/sessionPaths'
 import { type ServicePlaces, isOwnPage, serviceOrigins, webOrigin } from '#constant/serviceOrigins'
 import { appConfig, configuredHost, movedHosts } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
@@ -124,8 +125,25 @@ const places = (): ServicePlaces => ({
 export const isServiceAddress = (address: string): boolean =>
   serviceOrigins(places()).has(webOrigin(address) ?? '')
 
-/** Whether a hosted page may have the user's files, tokens and what else is his. */
-export function isTrustedPage(address: string): boolean {
+/** Of a web app that somebody writes right now. */
+function isDebugged(address: string) {
   const debugged = webOrigin(pageEnvironment().LIGHT_APP_DEBUG_URL)
-  return isOwnPage(places(), address) || (debugged !== undefined && debugged === webOrigin(address))
+  return debugged !== undefined && debugged === webOrigin(address)
 }
+
+/** Whether a hosted page may have the user's files, tokens and what else is his. */
+export const isTrustedPage = (address: string): boolean => isOwnPage(places(), address) || isDebugged(address)
+
+/** Whether the user's session may go along to an address that a message, a page or a link has named. */
+export const takesSession = (address: string, use: SessionUse): boolean =>
+  takesSessionAt(places(), address, use)
+
+export const hasUser = (address: string): boolean =>
+  URL.canParse(address) && Boolean(new URL(address).username || new URL(address).password)
+
+/**
+ * Whether the user may be signed in to a page whose address anybody may have written. Whatever else the service does at
+ * an address, it would do in his name. A name before the host only makes an address look like another one.
+ */
+export const isSignInPage = (address: string): boolean =>
+  (takesSession(address, 'page') || isDebugged(address)) && !hasUser(address)

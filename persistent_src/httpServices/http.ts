@@ -1,9 +1,9 @@
 import { withoutQuery } from './address'
 import { letIn } from './admission'
-import { absolute, isServiceAddress, resolveServiceUrl } from './domains'
+import { absolute, resolveServiceUrl } from './domains'
 import { badStatus, logFailure, noAnswer } from './failure'
 import { currentHooks, reportTokenExpired } from './hooks'
-import { type FullResponse, type PlainSettings, dispatch, parseBody } from './plainHttp'
+import { type FullResponse, type PlainSettings, dispatch, isWithSession, parseBody } from './plainHttp'
 import { isMarkup, readReply } from './reply'
 import { type RequestHeaders, serviceHeaders } from './requestHeaders'
 import { type FailedRequest, ServiceError, isError } from './serviceError'
@@ -34,20 +34,23 @@ export function createHttp(transport: Transport, sessions: TenantSessions) {
     const headers = serviceHeaders(settings.headers)
     const notMultiple = String(headers.take('notMultiple') ?? settings.option?.notMultiple) === 'true'
     const url = targetOf(address, headers, notMultiple)
-    if (isServiceAddress(url)) await sessions.attach(headers)
+    if (isWithSession(url, settings)) await sessions.attach(headers)
     return dispatch(transport, { method, url, headers, body, settings })
   }
 
   function read(answer: Answer, settings: RequestSettings, request: FailedRequest) {
+    /** Whoever has named an address could say there that the session is over. */
+    const reportExpired = (data: unknown) =>
+      settings.foreign || reportTokenExpired({ data, url: request.url })
     const data = parseBody(answer.body, settings.responseType)
-    if (answer.status === 401) reportTokenExpired({ data, url: request.url })
+    if (answer.status === 401) reportExpired(data)
     if (answer.status >= 400) throw badStatus({ ...answer, body: data }, request)
     if (request.method === 'HEAD') return answer.headers
     if (settings.option?.fullData) return { status: answer.status, headers: answer.headers, data }
     if (isMarkup(data)) throw new TransportFailure('ERR_NETWORK', 'Network Error')
 
     const { result, expired } = readReply(data, answer.status, request)
-    if (expired) reportTokenExpired({ data, url: request.url })
+    if (expired) reportExpired(data)
     if (isError(result)) logFailure(result)
     return result
   }

@@ -1,5 +1,6 @@
+import { type SessionUse, withoutSession } from '#constant/sessionPaths'
 import { isWebAddress, withQuery, withoutQuery } from './address'
-import { isServiceAddress, resolveServiceUrl } from './domains'
+import { isServiceAddress, resolveServiceUrl, takesSession } from './domains'
 import { earlierAddresses } from './earlierAddresses'
 import { badStatus, logFailure, noAnswer } from './failure'
 import { transformRequestBody } from './requestBody'
@@ -21,6 +22,8 @@ export interface PlainSettings {
   timeout?: number
   responseType?: ResponseType
   withoutCookies?: boolean
+  /** A message, a page or a link has named the address: the session goes along only where such things are to be had. */
+  foreign?: SessionUse
   onUploadProgress?: Outgoing['onUploadProgress']
   signal?: AbortSignal
 }
@@ -33,6 +36,10 @@ export interface FullResponse<Data = unknown> {
 
 export const defaultTimeout = 30_000
 
+/** Whether the request may carry the user's session. */
+export const isWithSession = (url: string, { foreign }: PlainSettings): boolean =>
+  foreign ? takesSession(url, foreign) : isServiceAddress(url)
+
 /** Sends to an absolute address. A session value goes to the service's own hosts alone. */
 export async function dispatch(
   transport: Transport,
@@ -41,7 +48,9 @@ export async function dispatch(
   const { method, url, headers, settings } = request
   const body = transformRequestBody(request.body, headers.record()) as BodyInit | undefined
   if (body instanceof FormData) headers.take('Content-Type')
-  if (!isServiceAddress(url)) headers.take('a01')
+  const hasSession = isWithSession(url, settings)
+  if (!hasSession) headers.take('a01')
+  if (!hasSession && isServiceAddress(url)) headers.set(withoutSession, '1')
   const outgoing = {
     method,
     url: withQuery(url, settings.params ?? {}),
@@ -49,7 +58,7 @@ export async function dispatch(
     body,
     timeout: settings.timeout ?? defaultTimeout,
     responseType: settings.responseType,
-    withoutCookies: settings.withoutCookies,
+    withoutCookies: settings.withoutCookies || !hasSession,
     onUploadProgress: settings.onUploadProgress,
     signal: settings.signal,
   }

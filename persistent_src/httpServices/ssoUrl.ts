@@ -6,7 +6,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { withoutQuery } from './address'
 import { clientCertify } from './clientCertify'
 import { common } from './common'
-import { getDomainByTenantId, getDomainUrl, isTrustedPage } from './domains'
+import { getDomainByTenantId, getDomainUrl, isSignInPage } from './domains'
 import { insist } from './insist'
 import { isError } from './serviceError'
 
@@ -19,7 +19,7 @@ export const isSsoAddress = (address: string) => /\/login\/pc\/forward|\/cas\/lo
  * than to the service's own pages.
  */
 export function needsSsoLogin(address: string, isApplication = false) {
-  if (!address.startsWith('http') || !(isApplication || isTrustedPage(address))) return false
+  if (!address.startsWith('http') || !(isApplication || isSignInPage(address))) return false
   if (envFlags.privateStage) return true
   if (address.includes('noCasLogin')) return false
   return [...deploymentSettings.ssoDomains, 'dovCasTag'].some(mark => mark && address.includes(mark))
@@ -71,7 +71,7 @@ export async function buildSsoUrl({
 
   async function signedAddress() {
     if (/\$\{vlttmptoken\}/i.test(url)) {
-      return (await clientCertify.replaceSomeParams(url, { vltTmpToken: token })) ?? url
+      return (await clientCertify.replaceSomeParams(url, { vltTmpToken: token }, { isApplication })) ?? url
     }
     const identity = user.identityId ?? ''
     if (useCasLogin) {

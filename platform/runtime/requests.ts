@@ -1,3 +1,4 @@
+import { withoutSession } from '#constant/sessionPaths'
 import { AnsweredCookies } from '#runtime/answeredCookies'
 import { type Channel, type ProtocolEvents, binary } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
@@ -275,12 +276,15 @@ export class Requests {
         'Access-Control-Max-Age': '7200',
       })
     }
-    const cookies = isOwn ? await session.cookies.list(url) : []
+    const isBare = valueOf(headers, withoutSession) !== undefined
+    const cookies = isOwn && !isBare ? await session.cookies.list(url) : []
     if (networkId) answered?.expect(networkId, url)
     const Cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
     channel.tellBrowser('Fetch.continueRequest', {
       requestId,
-      headers: joinHeaders(headers, Cookie ? { Cookie } : {}),
+      headers: joinHeaders(headers, Cookie ? { Cookie } : {}).filter(
+        ({ name }) => name.toLowerCase() !== withoutSession.toLowerCase(),
+      ),
       interceptResponse: true,
     })
   }

@@ -42,6 +42,13 @@ export function deploymentSettings(database: Database, keys: Keys, url: string):
     signDigest: 'sha256',
     vexlo: { macUrl: `${url}/static/programs/Vexlo.dmg`, winUrl: `${url}/static/programs/Vexlo.exe` },
     ssoDomains: [new URL(url).host],
+    applicationPaths: [
+      '/static/apps/',
+      '/sorrel-ec-iform/sso/caslogin/',
+      '/sorrel-ec-logger/oa-meeting/thirdPart/',
+      '/sorrel-ec-logger/oa-audio/index/',
+      '/sorrel-ec-link/groupCard/content/',
+    ],
     resourceAccessToken: '5f0c1e7a9b3d4826a1c47be2d09f6358',
     signSuffix: signSuffix(database),
     speech: {

@@ -16,6 +16,8 @@ export interface OpenLinkOptions {
   uuid?: string
   customArgs?: Record<string, unknown>
   safeCheck?: boolean
+  /** The application service or one of its pages has named the address, which may start a program. */
+  startsProgram?: boolean
   sourceWebContentsId?: number
   originUrl?: string
 }

@@ -11,9 +11,14 @@ export const isAsked = ({ byUser, referrer = '' }: { byUser?: boolean; referrer?
 /** Any other address would start a program of the user's. */
 const harmless = ['http:', 'https:', 'mailto:', 'tel:', 'sms:', 'blob:']
 
+/** Also of an address that is none. */
+const schemeOf = (url: string) => /^\s*([a-z][\w+.-]*:)/i.exec(url)?.[1]?.toLowerCase()
+
 /** Whether a hosted page may open the address. Those of the service open what they like. */
-export const mayPageOpen = (page: string, url: string): boolean =>
-  isTrustedPage(page) || !URL.canParse(url) || harmless.includes(new URL(url).protocol)
+export function mayPageOpen(page: string, url: string): boolean {
+  const scheme = schemeOf(url)
+  return !scheme || harmless.includes(scheme) || isTrustedPage(page)
+}
 
 /** What a page asks of the client, as a link of the client's own scheme would. */
 export const dispatchForPage = (page: string, params: Record<string, unknown>) =>
@@ -21,7 +26,7 @@ export const dispatchForPage = (page: string, params: Record<string, unknown>) =
 
 /** Who has clicked hears why nothing opens. */
 export function refuseProgram({ url, referrer = '' }: { url: string; referrer?: string }): void {
-  logger.warn({ message: '拒绝网页打开其他程序', extra: { scheme: new URL(url).protocol } })
+  logger.warn({ message: '拒绝网页打开其他程序', extra: { scheme: schemeOf(url) } })
   const host = URL.canParse(referrer) ? new URL(referrer).host : ''
   Toast(lang('<%=host%> 不能打开其他程序', { host }))
 }

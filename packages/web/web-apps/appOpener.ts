@@ -28,6 +28,8 @@ export interface OpenedApp {
   openType?: number
   appName?: string
   appLogo?: string
+  /** The application service has named the address. */
+  isApplication?: boolean
   /** Before the sign-on. */
   originUrl?: string
 }
@@ -62,9 +64,9 @@ export class AppOpener {
   async #certify(address: string | undefined, isApplication = this.#isOfService) {
     const { gid, imGroupId, teamName, timesp = Date.now(), appParams } = this.#options
     const { groupAppBusinessId, groupAppLabelId } = (appParams ?? {}) as AddressValues
-    const fill = isApplication ? clientCertify.replaceSomeParams : clientCertify.fillOutsideAddress
     const known = { qzId: this.#spaceId, tenantId: this.#tenantId, gid, imGroupId, teamName, timesp }
-    return (await fill(address, { ...known, groupAppBusinessId, groupAppLabelId })) ?? ''
+    const values = { ...known, groupAppBusinessId, groupAppLabelId }
+    return (await clientCertify.replaceSomeParams(address, values, { isApplication })) ?? ''
   }
 
   get #isOfService() {
@@ -81,7 +83,7 @@ export class AppOpener {
     const { memberId, qzId, gid, teamName, locale, chatId } = (this.#options.msgCardObj ??
       {}) as AddressValues
     const known = { tenantId: this.#tenantId, memberId, qzId, gid, teamName, locale, chatId }
-    return (await clientCertify.fillOutsideAddress(whole, known)) ?? ''
+    return (await clientCertify.replaceSomeParams(whole, known)) ?? ''
   }
 
   async #getAppInfo(address: string): Promise<OpenedApp | undefined> {
@@ -130,8 +132,10 @@ export class AppOpener {
     const address = isCentre ? pcUrl : given || pcUrl
     if (!address) return void Toast(lang('未找到应用地址'))
     const origin = webOrigin(pcUrl)
-    const isApplication = this.#isOfService || (origin !== undefined && webOrigin(address) === origin)
+    const isApplication =
+      this.#isOfService || address === pcUrl || (origin !== undefined && webOrigin(address) === origin)
     const app = {
+      isApplication,
       appType: Number(detail.appType) || undefined,
       openType: Number(detail.pcOpenType) || undefined,
       // the user has read it in his own language

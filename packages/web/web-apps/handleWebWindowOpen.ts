@@ -10,13 +10,9 @@ import { dispatchForPage, isAsked, mayPageOpen, refuseProgram } from '#web/share
 
 const betweenWindows = 500
 
-/** The client's own pages and the main window's links name no page that asks. */
-const mayOpen = ({ url, id, referrer = '' }: NewWindowRequest) =>
-  (id === undefined && !referrer) || referrer.startsWith(location.origin) || mayPageOpen(referrer, url)
-
 async function open(data: NewWindowRequest) {
   const { url } = data
-  if (!mayOpen(data)) return refuseProgram(data)
+  if (!mayPageOpen(data.referrer ?? '', url)) return refuseProgram(data)
   const user = vuexBridge.getLogonUser()
   const tenant = textOf(data.tenantId) || user?.tenant_id || ''
   const partition = textOf(data.partition)
@@ -37,7 +33,8 @@ async function open(data: NewWindowRequest) {
     return openLink({ url: isOwnTenant ? url : signed, use: 'internalBrowser', ...source })
   }
   const use = data.use === 'internalBrowser' || data.use === 'systemBrowser' ? data.use : undefined
-  await openLink({ url: signed, partition: partition || `persist:${tenant}`, customArgs, use, ...source })
+  const options = { partition: partition || `persist:${tenant}`, customArgs, startsProgram: true, ...source }
+  await openLink({ ...options, url: signed, use })
 }
 
 const openFirst = debounceCall(

@@ -8,7 +8,7 @@ import { openLink } from './openLink'
 export async function launchApp(options: LaunchOptions) {
   const app = await new AppOpener(options).getApp()
   if (!app) return
-  const { url = '', openType, appName, appLogo, originUrl } = app
+  const { url = '', openType, appName, appLogo, originUrl, isApplication } = app
   const { moduleType, serviceCode, appParams, spaceId, tenantId, safeCheck, onBeforeOpen, onSideBarOpen } =
     options
   const isOfNavigation = Boolean(appParams?.isNavigationApp)
@@ -27,5 +27,6 @@ export async function launchApp(options: LaunchOptions) {
     partition: `persist:${tenantId || spaceId || ''}`,
     customArgs: { qzId: spaceId, tenantId },
     safeCheck,
+    startsProgram: isApplication,
   })
 }

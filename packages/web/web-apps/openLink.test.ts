@@ -36,6 +36,25 @@ it('opens addresses in the user’s browser, and the page that warns of those th
   ])
 })
 
+it('starts other programs only where the application service has named them, and files never', async () => {
+  const opened: string[] = []
+  const { korvane } = fakeShell({
+    'shell-openExternal': ({ url }) => {
+      opened.push(url)
+      return { ok: true, via: 'default' }
+    },
+  })
+  vi.stubGlobal('korvane', korvane)
+  const programs = ['search-ms:query=x', ' MS-MSDT:/id', 'vexlo://start', 'file:///usr/bin/xterm']
+  for (const use of ['systemBrowser', 'internalBrowser'] as const) {
+    for (const url of programs) await openLink({ url, use })
+  }
+  expect(opened).toEqual([])
+  expect(document.body.textContent).toContain('此链接不能打开其他程序')
+  for (const url of programs) await openLink({ url, startsProgram: true })
+  expect(opened).toEqual(['search-ms:query=x', 'MS-MSDT:/id', 'vexlo://start'])
+})
+
 it('says that an address which no browser opens lies on the clipboard', async () => {
   const { korvane } = fakeShell({ 'shell-openExternal': () => ({ ok: false, via: 'clipboard' }) })
   vi.stubGlobal('korvane', korvane)

@@ -12,12 +12,12 @@ const keepsPartition = (url: string) =>
 
 /** The one way to a web address: by the caller's choice, else by the user's. */
 export async function openLink({ partition, ...options }: OpenLinkOptions) {
-  const { url, safeCheck } = options
+  const { url } = options
   const { knowledgeHost } = deploymentSettings
   const isOfKnowledge = Boolean(knowledgeHost) && url.includes(knowledgeHost)
   const way = isOfKnowledge ? 'systemBrowser' : options.use || vuexBridge.getLogonUserSettings().openLinkWay
   const { url: _url, originUrl: _origin, customArgs: _forPage, ...told } = options
   logger.info({ message: '打开链接', extra: { args: { ...told, url: withoutQuery(url) } } })
-  if (way !== 'internalBrowser') return openInSystemBrowser(url, safeCheck)
+  if (way !== 'internalBrowser') return openInSystemBrowser(url, options)
   await openInInternalBrowser({ ...options, partition: keepsPartition(url) ? partition : undefined })
 }

@@ -73,7 +73,8 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }:
     }
     if (!isAsked(request)) return logger.warn({ message: '用户未点击，拒绝网页打开窗口' })
     if (!isPage(request.url)) {
-      if (mayPageOpen(referrer ?? '', request.url)) return openInSystemBrowser(request.url)
+      if (mayPageOpen(referrer ?? '', request.url))
+        return openInSystemBrowser(request.url, { startsProgram: true })
       return refuseProgram(request)
     }
     let url = await safeAddress(request.url)

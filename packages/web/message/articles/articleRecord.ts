@@ -1,6 +1,6 @@
 import { type Fields, textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
-import { isTrustedPage } from '#http'
+import { isSignInPage } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 
@@ -45,7 +45,7 @@ export function articleAddress(address: string, { opposite }: IMMessage): string
 
 /** The reader's token goes to the service's own pages alone. */
 export function withToken(address: string): string {
-  const token = isTrustedPage(address) && vuexBridge.getLogonUser()?.vlt_access_token
+  const token = isSignInPage(address) && vuexBridge.getLogonUser()?.vlt_access_token
   return token ? address.replace(tokenVariable, () => token) : address
 }
 

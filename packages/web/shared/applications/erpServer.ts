@@ -6,7 +6,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { isWebAddress } from '#http/address'
 import { rqLoginInfo } from '#http/callbacks/applications'
-import { openExternal } from '../openExternal'
+import { openInSystemBrowser } from '../browsers'
 
 /** The ERP server is no part of the service: it hears neither the client's headers nor its tokens. */
 async function ask(url: string) {
@@ -43,12 +43,12 @@ export async function openErpClient() {
   const key = visit?.ssoKey || visit?.bareKey
   if (!visit || !key) return
   const url = `vexlo://start/${visit.rqUrl}?ssoKey=${key}&uiloader=rq.oqa.lfw.applet.PortalUILoader`
-  await pageActions.openLink({ url }).catch(() => {})
+  await pageActions.openLink({ url, startsProgram: true }).catch(() => {})
 }
 
 /** Opens the ERP's portal in the user's own browser. */
 export async function openErpPortal() {
   const visit = await signInToErp('/portal/registerServlet?type=2&userid=')
   if (!visit?.ssoKey) return
-  await openExternal(`${visit.rqUrl}/portal/pt/home/index?ssoKey=${visit.ssoKey}`).catch(() => {})
+  await openInSystemBrowser(`${visit.rqUrl}/portal/pt/home/index?ssoKey=${visit.ssoKey}`).catch(() => {})
 }

@@ -59,7 +59,7 @@ export async function openH5Detail(record: Fields, message?: IMMessage): Promise
   const login = loginOf(pcOpen, textOf(record.tenantId))
   const space = login.tenantId ? spaceOf(login.tenantId) : undefined
   const fill = async (place: { tenantId?: string; qzId?: string }, whole = address) =>
-    (await clientCertify.fillOutsideAddress(whole, addressValues(message, place))) ?? whole
+    (await clientCertify.replaceSomeParams(whole, addressValues(message, place))) ?? whole
 
   if (!login.isWanted) return open({ url: await fill({ tenantId: login.tenantId }) }, pcOpen)
   if (login.tenantId && !space) {

@@ -64,8 +64,8 @@ test.each([
   ['at the portal', { url: '${domain.url}/x?m=${memberid}' }, /^https:\/\/portal.firm.example\/x/, {}],
   [
     'at the portal, by a path alone, with its tokens',
-    { url: '/report?t=${accessToken}&type=pcOpen' },
-    /^https:\/\/portal.firm.example\/report\?t=[^$]/,
+    { url: '/report.html?t=${accessToken}&type=pcOpen' },
+    /^https:\/\/portal.firm.example\/report\.html\?t=[^$]/,
     {},
   ],
   [

@@ -16,7 +16,7 @@ export async function openMessageAddress(
   options: Omit<OpenLinkOptions, 'url'> = {},
 ): Promise<void> {
   if (!address.trim()) return
-  const filled = await clientCertify.fillOutsideAddress(address, addressValues(message))
+  const filled = await clientCertify.replaceSomeParams(address, addressValues(message))
   const url = openAddress(filled ?? '')
   if (url) return pageActions.openLink({ safeCheck: true, ...options, url }).catch(() => {})
   logger.warn({ message: '消息中的地址类型不支持打开', extra: { scheme: address.split(':', 1)[0] } })

@@ -7,7 +7,8 @@ import { askShell, bridge, hearShell } from '#common/shell'
 import { decodeUriFully } from '#common/text'
 import { isTrustedPage } from '#http'
 import { withoutQuery } from '#http/address'
-import { letIn, withPresentTokens } from '#http/admission'
+import { letIn } from '#http/admission'
+import { clientCertify } from '#http/clientCertify'
 import { isServiceAddress } from '#http/domains'
 import { buildSsoUrl, isSsoAddress } from '#http/ssoUrl'
 import { useCommonStore } from '#web/base/store/common'
@@ -129,7 +130,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     if (!isAsked) cover.hideWhenLate()
     isAsked = true
     // It names the language, which may have changed.
-    guest.load(withPresentTokens(address), { userAgent: userAgent() })
+    guest.load(clientCertify.renewAddress(address), { userAgent: userAgent() })
   }
 
   /** The address to load again. Its sign-in token may have run out, so it gets a new one. */

@@ -23,7 +23,7 @@ async function openWindowWithSso({ url, tenantId }: Fields, page: HostedPage) {
   if (!mayPageOpen(page.address(), textOf(url))) return
   const tenant = textOf(tenantId)
   const signed = await buildSsoUrl({ url: textOf(url), tenant_id: tenant })
-  await openLink({ url: signed, partition: `persist:${tenant}` })
+  await openLink({ url: signed, partition: `persist:${tenant}`, startsProgram: true })
 }
 
 const handlers: Record<HostedRequestType, Handler> = {

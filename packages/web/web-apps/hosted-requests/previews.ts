@@ -13,7 +13,7 @@ export async function previewWebFile({ fileExtension, previewUrl, savePath }: Fi
   const isShown = isPreviewable(textOf(fileExtension).replace('.', ''))
   if (!isShown && path && isTrustedPage(page.address())) return openSavedFile(path).catch(() => {})
   const url = textOf(previewUrl)
-  if (mayPageOpen(page.address(), url)) await openLink({ url })
+  if (mayPageOpen(page.address(), url)) await openLink({ url, startsProgram: true })
 }
 
 const from = ({ creator, creatorName, dateline, createTime, avatar }: Fields) => ({

@@ -1,6 +1,6 @@
 import { vuexBridge } from '#common/vuexBridge'
 import { clientCertify } from '#http/clientCertify'
-import { isTrustedPage } from '#http/domains'
+import { isSignInPage } from '#http/domains'
 import type { Peer } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import { openAddress } from '#common/openAddress'
@@ -22,7 +22,7 @@ function withToken(address: string): string {
  */
 export async function pageAddress(address: string, entity?: Peer): Promise<string> {
   const group = entity instanceof IMGroup ? entity : undefined
-  const filled = await clientCertify.fillOutsideAddress(address.trim(), {
+  const filled = await clientCertify.replaceSomeParams(address.trim(), {
     locale: vuexBridge.getLanguage().alias,
     gid: group?.gid,
     imGroupId: entity?.id,
@@ -30,7 +30,7 @@ export async function pageAddress(address: string, entity?: Peer): Promise<strin
     tenantId: group?.space?.tenantId,
   })
   if (!filled) return ''
-  if (isTrustedPage(filled)) return withToken(filled)
+  if (isSignInPage(filled)) return withToken(filled)
   const page = openAddress(filled) ?? ''
   return /^https?:/i.test(page) ? page : ''
 }

@@ -1,5 +1,6 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { appConfig } from '#common/appConfig'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { useUserStore } from '#web/base'
@@ -7,24 +8,22 @@ import { messageStage } from '#web/message/testing/messageStage'
 import { pageAddress } from './pageAddress'
 import RightWebview from './RightWebview.vue'
 
-const service = vi.hoisted(() => (address: string) => address.startsWith('https://service.example'))
-vi.mock('#http/domains', async original => ({
-  ...(await original<object>()),
-  isTrustedPage: service,
-  isServiceAddress: service,
-}))
-
 enableAutoUnmount(afterEach)
 let stage: ReturnType<typeof messageStage>
 beforeEach(() => {
   stage = messageStage()
+  appConfig.dovHost = 'https://service.example'
   useUserStore().userInfo.vlt_access_token = 'a/b'
 })
 
 it.each([
-  ['https://service.example/a', 'https://service.example/a?vltAccessToken=a%2Fb'],
-  ['https://service.example/a?', 'https://service.example/a?vltAccessToken=a%2Fb'],
-  ['https://service.example/a?x=1#/top?y', 'https://service.example/a?x=1&vltAccessToken=a%2Fb#/top?y'],
+  ['https://service.example/a.html', 'https://service.example/a.html?vltAccessToken=a%2Fb'],
+  ['https://service.example/a.html?', 'https://service.example/a.html?vltAccessToken=a%2Fb'],
+  [
+    'https://service.example/a.html?x=1#/top?y',
+    'https://service.example/a.html?x=1&vltAccessToken=a%2Fb#/top?y',
+  ],
+  ['https://service.example/group/pc/exit?gid=1', 'https://service.example/group/pc/exit?gid=1'],
   ['https://service.example/?vltAccessToken=1', 'https://service.example/?vltAccessToken=1'],
   ['https://service.example/${imGroupId}?vltAccessToken=', 'https://service.example/g1?vltAccessToken='],
   ['https://evil.example/?t=${vltAccessToken}', 'https://evil.example/?t=${vltAccessToken}'],

@@ -1,0 +1,54 @@
+import {
+  type ServicePlaces,
+  isOfApplications,
+  pageOrigins,
+  pathWithin,
+  serviceOrigins,
+  webOrigin,
+} from './serviceOrigins'
+
+/** Marks a request of the client's own pages with which no cookies go to the service. The runtime takes it off. */
+export const withoutSession = 'X-Without-Session'
+
+/** What is to be had at an address that a message, a page or a link has named. */
+export type SessionUse = 'file' | 'answer' | 'page' | 'card'
+
+/** Whoever asks there changes nothing. */
+const paths: Record<SessionUse, readonly RegExp[]> = {
+  file: [/^\/sysadmin\/rest\/resource\/.+\/download$/, /^\/ombra-apcom-file\//],
+  answer: [/^\/ombra-aip-vpa\/stream\//],
+  page: [
+    /^\/$/,
+    /\.html$/,
+    /^\/([\w-]+\/)?login\/pc\/forward$/,
+    /^\/cas\/login$/,
+    /^\/sorrel-ec-logger\/task\/api\/msgTransToTask$/,
+    /^\/rzk-node\/platform\//,
+  ],
+  /** What an application shows on top of a group's chat. */
+  card: [],
+}
+
+/** Some servers read these signs, and go on from there, where others see a name. */
+const leadsElsewhere = (path: string) =>
+  /[\\;]|\/\.\.?(\/|$)/.test(
+    path.replace(/%(25)+/g, '%').replace(/%(2e|2f|5c|3b)/gi, sign => decodeURIComponent(sign)),
+  )
+
+/**
+ * Whether the user's session goes along to an address that somebody else has named. Whoever asks the service for
+ * something with a session does it as the user, so it goes where nothing but files, answers and pages are to be had.
+ */
+export function takesSession(places: ServicePlaces, address: string, use: SessionUse): boolean {
+  const origin = webOrigin(address)
+  if (!origin || !serviceOrigins(places).has(origin)) return false
+  if (use === 'page' && !pageOrigins(places).has(origin)) return false
+  if (use === 'page' && isOfApplications(places, origin)) return true
+  const path = pathWithin(places, new URL(address))
+  if (leadsElsewhere(path)) return false
+  if (paths[use].some(known => known.test(path))) return true
+  return (
+    (use === 'page' || use === 'card') &&
+    places.settings.applicationPaths.some(start => path.startsWith(start))
+  )
+}
