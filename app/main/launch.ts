@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, statSync } from 'node:fs'
+import { accessSync, chmodSync, constants, mkdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { errorText } from '#constant/errorText'
 import { findInstallation } from '#main/installation'
@@ -15,7 +15,14 @@ import { callRunning, takeProfile } from '#runtime/desktop/singleInstance'
 
 /** Messages and log-ins lie there: they are nobody else's, also where the folder was there before. */
 function ownFolder(profile: string) {
-  mkdirSync(profile, { recursive: true, mode: 0o700 })
+  try {
+    mkdirSync(profile, { recursive: true, mode: 0o700 })
+    accessSync(profile, constants.W_OK)
+  } catch (cause) {
+    throw new Error(`the client needs a folder of your own for its data (--profile): ${errorText(cause)}`, {
+      cause,
+    })
+  }
   const { uid, mode } = statSync(profile)
   const isShared = (mode & 0o1000) !== 0
   if (uid === process.getuid?.() && mode & 0o077 && !isShared) chmodSync(profile, 0o700)
@@ -39,7 +46,6 @@ export async function launch(localService?: Promise<string>) {
   const installation = findInstallation()
   const { root, version, buildVersion } = installation
   const { profile, headless, debugPort, service, pages, useWebrtc } = readStartOptions(installation)
-  ownFolder(profile)
   const logPath = join(profile, 'log')
 
   let browser: LaunchedBrowser | undefined
@@ -63,6 +69,7 @@ export async function launch(localService?: Promise<string>) {
   const ready = new Promise<(lastArgument?: string) => void>(done => (tellReady = done))
 
   try {
+    ownFolder(profile)
     freeProfile = await takeProfile(
       profile,
       { argv: process.argv, cwd: process.cwd() },
@@ -94,8 +101,8 @@ export async function launch(localService?: Promise<string>) {
   } catch (error) {
     // Without a window nobody could end it, and it would keep the profile from the next start.
     if (shell?.isEnding) return
-    logger.fatal('启动失败', error)
     process.stderr.write(`${errorText(error)}\n`)
+    logger.fatal('启动失败', error)
     // Else every start would end like this one.
     if (browser?.connection.closed && (await browser.exited).byGraphics) turnAccelerationOff(profile)
     browser?.kill()

@@ -41,7 +41,7 @@ export function createLogger(
       try {
         file.write(logLine(now(), level, record))
       } catch (error) {
-        process.stderr.write(`${String(error)}: ${record.message}\n`)
+        process.stderr.write(`${String(error)}: ${record.message.split('\n')[0]}\n`)
       }
     }
   return { debug: at('debug'), info: at('info'), warn: at('warn'), error: at('error'), fatal: at('fatal') }
