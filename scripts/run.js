@@ -24,4 +24,7 @@ async function run() {
   await import(program.href)
 }
 
-run()
+run().catch(error => {
+  console.error(error.message)
+  process.exit(1)
+})

@@ -1,6 +1,6 @@
 // Brings what the client needs and this machine lacks: packages, Chromium, and for tests a display.
 import { spawnSync } from 'node:child_process'
-import { existsSync, lstatSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, lstatSync, readFileSync, rmSync, statfsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
@@ -145,7 +145,14 @@ async function install({ packages, tools, needed }, started) {
   for (const { reason } of steps) if (reason) throw reason
 }
 
+/** Nothing works then, and few programs say why. */
+function checkRoom() {
+  const { bavail, bsize } = statfsSync(root)
+  if (bavail * bsize < 10e6) throw new Error(`the disk of ${root} is full: please make room and start again`)
+}
+
 export async function setup(options = {}) {
+  checkRoom()
   const { packages, needed } = look(options)
   if (packages || needed.length || isTaken('installing')) {
     await alone('installing', 'installs what is missing', started => install(look(options), started))
