@@ -174,3 +174,103 @@ it('keeps the second half of a double click that closes a menu from what lies be
   await page.mouse.click(x, y, { count: 2 })
   expect(await page.title()).toBe('heard: click click dblclick')
 })
+
+const pause = (time: number) => new Promise(done => setTimeout(done, time))
+
+describe('a press that the page overtakes', () => {
+  /** Rows that a finger finds without looking, and what was pressed. */
+  async function showRows() {
+    await kit.page.goto('about:blank')
+    await kit.show({ section: 'Dialogs' })
+    await kit.page.evaluate(() => {
+      document.title = ''
+      const list = document.body.appendChild(document.createElement('ul'))
+      list.style.cssText = 'position: fixed; z-index: 9; top: 0; left: 0; width: 300px; background: #fff'
+      for (const name of ['甲', '乙', '丙', '丁']) {
+        const row = list.appendChild(document.createElement('li'))
+        row.style.height = '60px'
+        row.append(name)
+        row.onclick = () => (document.title += name)
+      }
+    })
+    await kit.page.mouse.move(50, 90)
+  }
+  const change = (how: 'slides' | 'goes' | 'is covered') =>
+    kit.page.evaluate(kind => {
+      const list = document.querySelector('body > ul')!
+      const row = list.children[1]!
+      if (kind === 'slides') list.prepend(list.lastElementChild!)
+      else if (kind === 'goes') row.remove()
+      else {
+        const cover = list.appendChild(document.createElement('button'))
+        cover.style.cssText = 'position: absolute; inset: 0'
+        cover.onclick = () => (document.title += '键')
+      }
+    }, how)
+  async function press({ x = 50, y = 90 } = {}) {
+    await kit.page.mouse.move(x, y)
+    await kit.page.mouse.down()
+    await kit.page.mouse.up()
+  }
+
+  it.each([
+    ['slides', 0, '乙'],
+    ['slides', 200, '乙'],
+    ['slides', 600, '甲'],
+    ['goes', 100, ''],
+    ['goes', 600, '丙'],
+    ['is covered', 100, ''],
+    ['is covered', 600, '键'],
+  ] as const)('is for what lay there: a row %s, %i ms before it', async (how, time, pressed) => {
+    await showRows()
+    await pause(500)
+    await change(how)
+    await pause(time)
+    await press()
+    expect(await kit.page.title()).toBe(pressed)
+  })
+})
+
+it('takes an Enter for what had the focus before the page moved it', async () => {
+  const { page } = kit
+  await kit.show({ section: 'Dialogs' })
+  const session = await page.createCDPSession()
+  const enter = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, text: '\r' }
+  /** As quick as a finger that strikes twice, or stays on the key. */
+  async function strike(autoRepeat = false) {
+    await session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...enter, autoRepeat })
+    if (!autoRepeat) await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...enter })
+  }
+  const isAsked = () => page.$('[role=alertdialog]').then(Boolean)
+  const open = () => page.$eval('[data-show=failure]', button => (button as HTMLElement).click())
+  await page.evaluate(() => {
+    const field = document.body.appendChild(document.createElement('textarea'))
+    field.onkeydown = ({ key }) => void (document.title += key === 'Enter' ? '↩' : '')
+    field.focus()
+    document.title = ''
+  })
+  await page.keyboard.type('写到一半')
+  await open()
+  await page.waitForSelector('[role=alertdialog] button:focus')
+  // he goes on writing, longer than he would need to read
+  for (const letter of 'going on') await page.keyboard.type(letter, { delay: 80 })
+  await strike()
+  await strike(true)
+  expect(await isAsked()).toBe(true)
+  await pause(600)
+  await strike()
+  await page.waitForSelector('[role=alertdialog]', { hidden: true })
+
+  // back in the text, the same finger ends no line and sends nothing
+  await strike()
+  expect(await page.title()).toBe('')
+  await page.keyboard.type('好')
+  await strike()
+  expect(await page.title()).toBe('↩')
+
+  await open()
+  await page.waitForSelector('[role=alertdialog] button:focus')
+  await page.keyboard.press('Tab')
+  await strike()
+  await page.waitForSelector('[role=alertdialog]', { hidden: true })
+})

@@ -9,7 +9,7 @@ export default defineConfig({
     root: import.meta.dirname,
     include: ['**/*.story.ts'],
     globalSetup: ['../scripts/temporaryFolder.js', './usedProfile.ts'],
-    setupFiles: './steadyPointer.ts',
+    setupFiles: './steadyHand.ts',
     environment: 'node',
     maxWorkers: 1,
     sequence: { sequencer: LongestFirst },

@@ -10,6 +10,8 @@ import { Toast } from './components/toast/toast'
 import { followCutTexts } from './cutTexts'
 import { followLanguage } from './documentLanguage'
 import { followDoubleClicks } from './doubleClick'
+import { followLateKeys } from './lateKeys'
+import { followLatePresses } from './latePresses'
 import { setLaunchApp } from './launch'
 import { installControls } from './theme/controls'
 import { followThemeType } from './theme/themeType'
@@ -26,6 +28,9 @@ function logErrors(app: App) {
 export const kit = {
   install(app: App) {
     logErrors(app)
+    // before whatever else hears the hand
+    followLatePresses()
+    followLateKeys()
     followDoubleClicks()
     followThemeType()
     followLanguage()

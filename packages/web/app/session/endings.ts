@@ -1,15 +1,21 @@
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { confirm } from '#web/base'
 import { winShow } from '#common/mainWindow'
+import { confirm, ignoreTyping } from '#web/base'
 
 const signOut = (reason?: string) => void $eventbus.$emit('logout', { reason })
 const patience = 2000
 
+/** Nobody has asked for the window. */
+function comeForward() {
+  ignoreTyping()
+  void winShow()
+}
+
 /** The user reads why, and is signed out even when nobody is there to read. */
 function tellAndSignOut(message: string) {
-  void winShow()
+  comeForward()
   const since = performance.now()
   const hasRead = () => performance.now() - since < patience
   const success = () => signOut(hasRead() ? undefined : message)
@@ -28,7 +34,7 @@ export const sessionEndings = {
   },
   onClientKickout() {
     logger.info({ message: '监听踢出客户端' })
-    void winShow()
+    comeForward()
     signOut(lang('您已在其他设备上退出本机的登录'))
   },
 }

@@ -1,5 +1,6 @@
 import { nextTick } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { expectNewEnter } from '#web/base'
 import type { ComposerEditor } from './editor/composerEditor'
 import { mentionBefore, tokenAfter, tokenBefore } from './tokens'
 
@@ -56,7 +57,10 @@ export function composerKeys(composer: Composer) {
   }
 
   /** The picker takes its marked member, once it shows what was typed last. Without one, `otherwise` runs. */
-  const choose = (otherwise?: () => void) => void nextTick(() => $eventbus.$emit('enterAtBox', otherwise))
+  function choose(otherwise?: () => void) {
+    expectNewEnter()
+    void nextTick(() => $eventbus.$emit('enterAtBox', otherwise))
+  }
 
   function onEnter(event: KeyboardEvent) {
     const isCommand = event.ctrlKey || event.metaKey

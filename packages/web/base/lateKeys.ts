@@ -1,0 +1,63 @@
+import { isField } from './isInField'
+
+/** In ms. So soon, Enter was meant for what the user had before him until then. */
+const reaction = 500
+/** In ms. What the focus follows so soon, the user has moved. */
+const atOnce = 100
+
+const steering = /^(Tab|Arrow\w+|Page\w+|Home|End)$/
+const breaksLines = 'textarea, [contenteditable]'
+
+/** By the clock of events. */
+let movedAt = -Infinity
+/** Where the key went down that is held. */
+let began: EventTarget | undefined
+
+/** For a field in which Enter means something else from now on, as where a list of suggestions closes. */
+export function expectNewEnter(): void {
+  movedAt = performance.now()
+  began = undefined
+}
+
+/**
+ * In the whole page, Enter, and the blank that presses a button, are for what had the focus before the page moved it. Held,
+ * they act once. Who has begun to write in the new place, or steers there, means it.
+ */
+export function followLateKeys(): void {
+  let handAt = -Infinity
+  let focused: EventTarget | null = null
+
+  function onFocus({ target, timeStamp }: Event) {
+    // the window alone was away
+    if (target === focused) return
+    focused = target
+    movedAt = timeStamp - handAt > atOnce ? timeStamp : -Infinity
+  }
+
+  function onKey(event: KeyboardEvent) {
+    const { key, repeat, target, timeStamp, isComposing, isTrusted } = event
+    if (!isTrusted || isComposing || !(target instanceof Element)) return
+    if (steering.test(key)) {
+      movedAt = -Infinity
+      handAt = timeStamp
+      return
+    }
+    const isSoon = timeStamp - movedAt < reaction
+    if (key !== 'Enter' && (key !== ' ' || isField(target))) {
+      // somebody who was writing elsewhere still is
+      if (isSoon && key.length === 1 && !isField(target)) movedAt = timeStamp
+      return
+    }
+    if (!repeat) began = target
+    const isHeld = repeat && !(began === target && target.matches(breaksLines))
+    // where the focus goes from here, the page leads it
+    if (!isHeld && !isSoon) return void (handAt = -Infinity)
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+
+  addEventListener('pointerdown', ({ timeStamp }) => void (handAt = timeStamp), { capture: true })
+  addEventListener('focusin', onFocus, { capture: true })
+  addEventListener('input', ({ isTrusted }) => void (isTrusted && (movedAt = -Infinity)), { capture: true })
+  addEventListener('keydown', onKey, { capture: true })
+}
