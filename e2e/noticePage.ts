@@ -1,13 +1,15 @@
 import type { Page } from 'puppeteer-core'
 import { until } from '#common/testing/until'
 
-/** Clicks a notice as soon as its pop-up shows it: it stays for a few seconds. */
-export const openNotice = (popUp: Page, message: string) =>
-  until(`the notice of “${message}”`, () =>
+/** Opens a notice as soon as its pop-up takes clicks: it stays for a few seconds. */
+export async function openNotice(popUp: Page, message: string) {
+  const press = () =>
     popUp.evaluate(text => {
       const card = document.querySelector<HTMLElement>('.card')
-      if (!card?.innerText.includes(text)) return false
-      card.click()
-      return true
-    }, message),
-  )
+      const isShown = Boolean(card?.innerText.includes(text))
+      if (isShown) card!.click()
+      return isShown
+    }, message)
+  await until(`the notice of “${message}”`, press)
+  await until('it to open', async () => !(await press()))
+}

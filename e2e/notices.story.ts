@@ -1,5 +1,6 @@
 import type { Page } from 'puppeteer-core'
 import { expect, it } from 'vitest'
+import { until } from '#common/testing/until'
 import { startCompany } from './company'
 import { openNotice } from './noticePage'
 
@@ -82,7 +83,12 @@ it('calls the user to one message after the other while he works elsewhere, and 
   service.control.message({ from: 2001, to: 1001, content: '发布说明好了' })
   service.control.message({ from: 2003, to: 1001, content: '一起吃饭吗' })
   await zhang.page.waitForSelector('.KW_IM-digest-item ::-p-text(一起吃饭吗)')
-  await popUp.evaluate(() => document.querySelector<HTMLElement>('.cross')!.click())
+  await until('the pop-up to take the click', () =>
+    popUp.evaluate(() => {
+      document.querySelector<HTMLElement>('.cross')?.click()
+      return !document.body.innerText.includes('欢迎')
+    }),
+  )
   await openNotice(popUp, '发布说明好了')
   await expect.poll(() => cards(popUp)).toContain('一起吃饭吗')
   await zhang.hears('发布说明好了')

@@ -37,8 +37,9 @@ interface DragOffset {
 
 export interface NotificationInvokes {
   'notification.custom.show'(request: NotificationRequest): { id: string; mode: 'show' | 'queue' | 'replace' }
-  'notification.custom.click'(): boolean
-  'notification.custom.close'(): boolean
+  /** False where it was meant for another notice, or for what lay there before. */
+  'notification.custom.click'(card?: Pick<NotificationCard, 'id'>): boolean
+  'notification.custom.close'(card?: Pick<NotificationCard, 'id'>): boolean
   /** True when the drag dismissed the pop-up. */
   'notification.custom.dragEnd'(offset: DragOffset): boolean
   'notification.getStatus'(): NotificationStatus

@@ -7,14 +7,8 @@ export function registerNotifications(shell: Shell) {
   const popUps = createPopUps(shell)
 
   router.handle('notification.custom.show', (from, request) => popUps.showNotification(request, from.id))
-  router.handle('notification.custom.click', () => {
-    popUps.clickActiveNotification()
-    return true
-  })
-  router.handle('notification.custom.close', () => {
-    popUps.closeActiveNotification()
-    return true
-  })
+  router.handle('notification.custom.click', (_from, card) => popUps.clickActiveNotification(card?.id))
+  router.handle('notification.custom.close', (_from, card) => popUps.closeActiveNotification(card?.id))
   router.handle('notification.custom.dragEnd', (_from, offset) => popUps.dragEnd(offset))
   router.on('notification.custom.dragMove', (_from, offset) => popUps.dragMove(offset))
   router.on('notification.custom.ready', (_from, measured) => void popUps.ready(measured))

@@ -38,6 +38,11 @@ const ready = async (height = 64) => {
   await client.ipc.send(popUp().page, 'notification.custom.ready', { id: cards().at(-1)!.id, height })
   await settle()
 }
+/** Once the user has seen what is there. */
+async function press(how: 'click' | 'close', id = cards().at(-1)!.id) {
+  await vi.advanceTimersByTimeAsync(400)
+  return client.ipc.invoke(popUp().page, `notification.custom.${how}`, { id })
+}
 const told = () =>
   asking.page.sent.map(([channel, of]) => [channel, (of as { callbackId: string }).callbackId])
 const [callback, release] = ['notification.custom.callback', 'notification.custom.release']
@@ -54,9 +59,9 @@ it('shows one notice after the other, each for its own time from when it stands 
   expect(popUp().native.visible).toBe(false)
   await ready(300)
   expect(popUp().native.bounds).toMatchObject({ y: 914, height: 110 })
-  await vi.advanceTimersByTimeAsync(4999)
+  await vi.advanceTimersByTimeAsync(4599)
   expect(cards().map(({ title }) => title)).toEqual(['a', 'b'])
-  await client.ipc.invoke(popUp().page, 'notification.custom.click')
+  await press('click')
   await ready()
   expect(cards().at(-1)!.title).toBe('c')
   expect(told()).toEqual([
@@ -64,6 +69,22 @@ it('shows one notice after the other, each for its own time from when it stands 
     [callback, 'b'],
     [release, 'b'],
   ])
+})
+
+it('takes a click for the notice that it was meant for, and for none that has only just come', async () => {
+  await growl('a', { tag: 'x' })
+  await growl('b')
+  await ready()
+  const [{ id }] = cards() as [{ id: string }]
+  const hurry = (card = {}) => client.ipc.invoke(popUp().page, 'notification.custom.click', card)
+  expect(await hurry({ id })).toBe(false)
+  expect(await press('click')).toBe(true)
+  expect(await hurry()).toBe(false)
+  await ready()
+  expect(await press('click', id)).toBe(false)
+  await growl('b2', { tag: 'y' })
+  expect(await press('close')).toBe(true)
+  expect(told().filter(([channel]) => channel === callback)).toEqual([[callback, 'a']])
 })
 
 it('puts a notice in the place of the one with its tag, shown or waiting', async () => {
@@ -75,7 +96,7 @@ it('puts a notice in the place of the one with its tag, shown or waiting', async
   expect(await growl('a2', { tag: 'x' })).toMatchObject({ mode: 'replace' })
   for (let count = 0; count < 3; count++) {
     await ready()
-    await client.ipc.invoke(popUp().page, 'notification.custom.close')
+    await press('close')
   }
   expect(cards().map(({ title }) => title)).toEqual(['a', 'a2', 'b2', 'c'])
   expect(told().map(([, id]) => id)).toEqual(['b', 'a', 'a2', 'b2', 'c'])
@@ -148,7 +169,7 @@ it('calls nobody who is back at the window', async () => {
   await ready()
   asking.native.focused = true
   await growl('asked for here')
-  await client.ipc.invoke(popUp().page, 'notification.custom.close')
+  await press('close')
   await ready()
   expect(cards().map(({ title }) => title)).toEqual(['a', 'asked for here'])
   expect(told()).toEqual([

@@ -13,6 +13,8 @@ import type { Shell } from '#main/types'
 const windowPatience = 10_000
 /** A pop-up that has not drawn itself by then is left to the desktop's own notices. */
 const readyPatience = 3000
+/** So long a click that is on its way cannot be called back: it was for what lay there before. */
+const onItsWay = 400
 /** A drag to the right by so much dismisses the pop-up, when it goes that much further aside than up or down. */
 const dismissal = { distance: 110, slope: 1.5 }
 
@@ -40,6 +42,9 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
   let current: CustomNotification | undefined
   let queue: Waiting[] = []
   let timer: NodeJS.Timeout | undefined
+  /** While `current` is on its way to the screen, and until the hand can have seen it. */
+  let isNew = true
+  let settling: NodeJS.Timeout | undefined
   let dragOrigin: Bounds | undefined
 
   const memberId = () => ctx.userInfo?.member_id
@@ -59,6 +64,8 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
   async function render(item: CustomNotification) {
     current = item
     dragOrigin = undefined
+    isNew = true
+    clearTimeout(settling)
     const awaitNext = (patience: number) => {
       clearTimeout(timer)
       timer = setTimeout(() => giveUp(item, '通知窗口未就绪'), patience)
@@ -111,6 +118,9 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     if (next) void render(next.item)
   }
 
+  /** Without an id, whatever is shown. */
+  const isMeant = (id = current?.id) => !isNew && current?.id === id
+
   return {
     showNotification(request: NotificationRequest, pageId: number): Answer {
       const item = notificationOf(request, pageId)
@@ -135,11 +145,16 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
       return { id, mode }
     },
 
-    closeActiveNotification: close,
-    clickActiveNotification() {
-      if (!current) return
+    closeActiveNotification(id?: string) {
+      if (!current || !isMeant(id)) return false
+      close()
+      return true
+    },
+    clickActiveNotification(id?: string) {
+      if (!current || !isMeant(id)) return false
       origin.tellClick(current)
       close()
+      return true
     },
 
     /** The page has drawn it. Its time runs from now on. */
@@ -152,6 +167,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
       item.windowHeight = normalizeWindowHeight(height)
       await popUp.place()
       if (item === current) await window.show()
+      if (item === current) settling = setTimeout(() => (isNew = false), onItsWay)
       // It may have been closed while it came up.
       if (!current) await window.hide()
     },
