@@ -1,4 +1,11 @@
-import { CdpKeyboard, CdpMouse, ElementHandle, type Mouse } from 'puppeteer-core'
+import * as driver from 'puppeteer-core'
+import { ElementHandle, type Keyboard, type Mouse } from 'puppeteer-core'
+
+/** The driver exports them without telling their types. */
+const { CdpKeyboard, CdpMouse } = driver as unknown as {
+  CdpKeyboard: { prototype: Keyboard }
+  CdpMouse: { prototype: Mouse }
+}
 
 interface Point {
   x: number
@@ -73,7 +80,7 @@ ElementHandle.prototype.clickablePoint = async function (offset) {
 const reaction = 600
 const { down, sendCharacter } = CdpKeyboard.prototype
 /** Keyboards that have written since they last did something else: who writes means the place where he does. */
-const writing = new WeakSet<CdpKeyboard>()
+const writing = new WeakSet<Keyboard>()
 
 CdpKeyboard.prototype.down = async function (key, options) {
   const isPress = ['Enter', 'Space', ' '].includes(key)
