@@ -19,16 +19,21 @@ test('a summary leaves out robots and what they were asked', async () => {
     { role: '#B', content: '接口联调通过' },
   ]
   const quoted = lines.map(line => JSON.stringify(line)).join(',\n')
-  const response = await fetch(`${service.url}/ombra-aip-service/report/rest/api/prompt/template/v1/1`, {
-    method: 'POST',
-    headers: {
-      'Content-Type': 'application/json',
-      cookie: `a00=${service.control.tokens(1001).accessToken}`,
-    },
-    body: JSON.stringify({ variables: { prompt: `🤖\n"""\n[\n${quoted}\n]\n"""` } }),
-  })
-  const pieces = (await response.text()).matchAll(/"result":"(.*?)"[,}]/g)
-  expect(Array.from(pieces, ([, piece]) => piece).join('')).toBe(
+  async function summaryIn(locale: string) {
+    const path = `/ombra-aip-service/report/rest/api/prompt/template/v1/1?locale=${locale}`
+    const response = await fetch(service.url + path, {
+      method: 'POST',
+      headers: {
+        'Content-Type': 'application/json',
+        cookie: `a00=${service.control.tokens(1001).accessToken}`,
+      },
+      body: JSON.stringify({ variables: { prompt: `🤖\n"""\n[\n${quoted}\n]\n"""` } }),
+    })
+    const pieces = (await response.text()).matchAll(/"result":"(.*?)"[,}]/g)
+    return Array.from(pieces, ([, piece]) => piece).join('')
+  }
+  expect(await summaryIn('zh_CN')).toBe(
     '1. #A：请#B 今天确认客户名单\\n2. #B：接口联调通过\\n🤖总结：2位同事参与了讨论，1件事有了负责人或时间。',
   )
+  expect(await summaryIn('en_US')).toMatch(/#B: 接口联调通过\\n🤖Summary: [^：，。]+$/)
 })
