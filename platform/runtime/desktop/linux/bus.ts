@@ -37,6 +37,12 @@ function sessionAddress() {
   throw new RuntimeError('NotSupported', 'no message bus runs for this user')
 }
 
+const systemAddress = () => process.env.DBUS_SYSTEM_BUS_ADDRESS ?? 'unix:path=/var/run/dbus/system_bus_socket'
+
+/** Told so, the library takes Node's own sockets. Those that it would rather take end the client from Node 23 on. */
+const withOwnSockets = (address: string) =>
+  address.replaceAll('unix:path=', 'unix:socket=').replaceAll('unix:abstract=', 'unix:socket=\0')
+
 const busService: Service = {
   name: 'org.freedesktop.DBus',
   path: '/org/freedesktop/DBus',
@@ -44,7 +50,8 @@ const busService: Service = {
 }
 
 export async function openBus(which: 'session' | 'system'): Promise<Bus> {
-  const raw = which === 'system' ? dbus.systemBus() : dbus.sessionBus({ busAddress: sessionAddress() })
+  const address = which === 'system' ? systemAddress() : sessionAddress()
+  const raw = dbus.sessionBus({ busAddress: withOwnSockets(address) })
   await new Promise<void>((done, failed) => {
     raw.on('connect', done)
     raw.on('error', failed)
