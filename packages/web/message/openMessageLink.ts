@@ -4,7 +4,8 @@ import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { askShell } from '#common/shell'
 import { parseUrlQuery } from '#common/text'
-import { showContextMenu } from '#web/base'
+import { isTrustedPage } from '#http'
+import { isAgreed, showContextMenu } from '#web/base'
 
 interface ClickedLink {
   target: string
@@ -20,12 +21,18 @@ const joinZhumu = (meetingCode: string) =>
 const isAt = ({ hostname }: URL, hosts: readonly string[]) =>
   hosts.some(host => hostname === host || hostname.endsWith(`.${host}`))
 
+/** The page of a meeting may lie anywhere, so that a link to it need not look like an invitation. */
+async function joinInvited({ href }: URL, meetingCode: string) {
+  const message = lang('有链接或网页要为您打开视频会议，是否继续？')
+  if (isTrustedPage(href) || (await isAgreed({ message }))) await joinZhumu(meetingCode)
+}
+
 /** Joins the meeting that a link invites to; nothing for all other links. */
 function joinMeeting(address: URL, tenantId?: string) {
   const { pathname, href } = address
   const { zhumu, tencent } = deploymentSettings.meetingHosts
   const invited = pathname.includes('/drumletlive/app/index.html') && parseUrlQuery(href).meetingId
-  if (invited) return joinZhumu(invited)
+  if (invited) return joinInvited(address, invited)
   const number = isAt(address, zhumu) && /\/j\/(\d+)/.exec(pathname)?.[1]
   if (number) return joinZhumu(number)
   if (!isAt(address, tencent) || !pathname.startsWith('/dm')) return

@@ -22,6 +22,11 @@ const copied = () =>
     name === 'clipboard-writeText' ? [(args[0] as { text: string }).text] : [],
   )
 
+function press(answer: string) {
+  const buttons = [...document.querySelectorAll<HTMLElement>('.confirm-wrapper button')]
+  buttons.find(({ textContent }) => textContent.trim() === answer)!.click()
+}
+
 describe('a click on a link', () => {
   const opened = vi.fn()
   beforeEach(() => {
@@ -34,6 +39,7 @@ describe('a click on a link', () => {
     Object.assign(deploymentSettings, {
       meetingHosts: { zhumu: ['meet.test'], tencent: ['tm.test'] },
       documentHosts: ['docs.test'],
+      trustedOrigins: ['https://work.test'],
     })
   })
 
@@ -44,13 +50,24 @@ describe('a click on a link', () => {
     ['https://meet.test/j/42', [0, '42']],
     ['https://www.meet.test/j/42?a=1', [0, '42']],
     ['https://tm.test/dm/x1', [1, 'https://tm.test/dm/x1']],
-    ['http://a.com/drumletlive/app/index.html?x=1&meetingId=7', [0, '7']],
+    ['https://work.test/drumletlive/app/index.html?x=1&meetingId=7', [0, '7']],
     // others may not pass for these hosts
     ['https://evil.com/meet.test/j/42', ['link', 'https://evil.com/meet.test/j/42']],
     ['https://xtm.test/dm/x1', ['link', 'https://xtm.test/dm/x1']],
   ])('%s', async (content, call) => {
     await draw(stage.message('theirs', { content })).get('[data-href]').trigger('click')
     await vi.waitFor(() => expect(opened.mock.calls).toEqual([call]))
+  })
+
+  it('asks before it joins a meeting whose page lies anywhere', async () => {
+    const content = 'http://a.com/drumletlive/app/index.html?x=1&meetingId=7'
+    const link = draw(stage.message('theirs', { content })).get('[data-href]')
+    for (const answer of ['取消', '确定']) {
+      expect(opened).not.toHaveBeenCalled()
+      await link.trigger('click')
+      await vi.waitFor(() => press(answer))
+    }
+    await vi.waitFor(() => expect(opened.mock.calls).toEqual([[0, '7']]))
   })
 
   it('offers to copy a number, or to join its meeting', async () => {
