@@ -74,6 +74,17 @@ it('gives a partner’s page neither files nor tokens, and says so', async () =>
     return [await ask('readFileSync'), await ask('remove'), document.cookie]
   })
   expect(answers).toEqual(['该页面无权使用 fs-readFileSync', '该页面无权使用 fs-rm', ''])
+
+  // whoever asks for this address has left the group
+  const path = '/sorrel-ec-link/group/pc/exit'
+  await page.click('body')
+  await page.evaluate(fileKey => {
+    const { korvane } = globalThis as never as { korvane: { sendToWindow(record: object): void } }
+    korvane.sendToWindow({ type: 'fileDownload', fileKey, requestId: '1' })
+  }, `${service.url}${path}?gid=1`)
+  await zhang.page.waitForSelector('.confirm-wrapper ::-p-text(想下载文件“exit”)')
+  await zhang.page.locator('.confirm-wrapper ::-p-text(取消)').click()
+  expect(service.control.requests().filter(request => request.path === path)).toEqual([])
   partner.close()
 })
 
