@@ -1981,6 +1981,7 @@ const table: LanguageTable = {
   '接受<%=name%>在聊天中发来的日历共享？': 'Accept the shared calendar that <%=name%> sent in the chat?',
   '拒绝<%=name%>在聊天中发来的日历共享？': 'Refuse the shared calendar that <%=name%> sent in the chat?',
   未找到原消息: 'Original message not found',
+  '由<%=name%>转发': 'Forwarded by <%=name%>',
   '该操作仅限<%=spaceName%>成员使用': 'Only members of <%=spaceName%> can do this',
   '无法读取“<%=name%>”，请检查权限设置': 'Unable to read "<%=name%>". Please check the permission settings',
   '群组信息尚未同步，请稍后再试': 'The group has not been synchronized yet. Please try again later',

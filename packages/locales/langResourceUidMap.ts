@@ -1862,6 +1862,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '接受<%=name%>在聊天中发来的日历共享？': 'UID:P_XTPC-FE_BB4A6556F5290835',
   '拒绝<%=name%>在聊天中发来的日历共享？': 'UID:P_XTPC-FE_66913EF0BA5D1615',
   未找到原消息: 'UID:P_XTPC-FE_8CEB6F4571F6F350',
+  '由<%=name%>转发': 'UID:P_XTPC-FE_5DBF191BDED3BAED',
   '该操作仅限<%=spaceName%>成员使用': 'UID:P_XTPC-FE_08579D9588D652ED',
   '无法读取“<%=name%>”，请检查权限设置': 'UID:P_XTPC-FE_F3D69A8010F9A741',
   '群组信息尚未同步，请稍后再试': 'UID:P_XTPC-FE_E4105D3DF31D64AA',

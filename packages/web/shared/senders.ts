@@ -1,14 +1,22 @@
 import { isMember, isRobot } from '#common/ids'
+import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
+import { keyOf } from '#im/cache/messages/sequence'
 
 /** Who wrote it. */
 export const senderOf = ({ from, fromRoster }: Pick<IMMessage, 'from' | 'fromRoster'>) => fromRoster ?? from
+
+/** Those of a chat record are in no conversation. Whoever put it together says who wrote them. */
+const isInConversation = (message: IMMessage) =>
+  KWIMCache.getMessageManager()
+    .messageList.get(message.opposite?.id ?? '')
+    ?.get(keyOf(message)) === message
 
 /**
  * Whether a member can have made the message up, with all that it brings along. Whoever runs a group can make a robot,
  * and one's own phone sends on what others wrote.
  */
-export function isOfMember(message: Pick<IMMessage, 'from' | 'fromRoster'>): boolean {
+export function isOfMember(message: IMMessage): boolean {
   const id = senderOf(message)?.id
-  return isMember(id) || isRobot(id) || id === 'mobile'
+  return isMember(id) || isRobot(id) || id === 'mobile' || !isInConversation(message)
 }

@@ -16,6 +16,8 @@ import { openMessageAddress } from '#web/shared/cards/openMessageAddress'
 import { senderOf, isOfMember } from '#web/shared/senders'
 import type { CardKind } from './records'
 
+const longestPlace = 100
+
 export const ownUserId = () => vuexBridge.getLogonUser()?.vlt_user_id ?? ''
 
 export const isButtonDisabled = ({ enable, disableUsers }: Fields): boolean =>
@@ -35,6 +37,12 @@ function openApp(action: Fields, message: IMMessage, otherwise?: unknown) {
   void pageActions.launchApp(options).catch(() => {})
 }
 
+/** Without what a card could write there for the user to read. */
+function placeAsked({ path, url }: Fields): string {
+  const address = URL.parse(textOf(path) || textOf(url), 'http://service')
+  return address ? address.pathname.slice(0, longestPlace) : ''
+}
+
 /** What the request does, nobody but its address tells. */
 const isWanted = (action: Fields, message: IMMessage) =>
   !isOfMember(message) ||
@@ -42,7 +50,7 @@ const isWanted = (action: Fields, message: IMMessage) =>
     message: lang('<%=name%>发来的这张卡片要以您的名义提交操作，确定继续吗？', {
       name: senderOf(message)?.name ?? '',
     }),
-    message2: textOf(action.path) || textOf(action.url),
+    message2: placeAsked(action),
   })
 
 /** The buttons of a card decide the same thing: whichever comes first counts. */

@@ -2,6 +2,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { pageActions } from '#common/pageActions'
+import { IMMessage } from '#im/cache/messages/message'
 import type {
   acceptScheduleInvite,
   agreeCalendarShare,
@@ -126,6 +127,13 @@ test('asks before it answers what a member wrote as an invitation, and the servi
   document.querySelector<HTMLElement>('.confirm-wrapper footer button')!.click()
   await press
   expect(agree).not.toHaveBeenCalled()
-  await answerInvitation({ ...given, from: { id: 'notify_app' } } as never, true)
+  const account = { type: 'pubaccount', from: { room: 'notify_app', roster: 'notify_app' } } as const
+  const data = { contentType: 2, content: '', extend: JSON.stringify({ zeqdata: share }) }
+  // a chat record may name any sender
+  const ofRecord = new IMMessage({ ...account, id: 'r1', data })
+  void answerInvitation(ofRecord, true)
+  await flushPromises()
+  expect(agree).not.toHaveBeenCalled()
+  await answerInvitation(message('theirs', {}, { ...account, data }), true)
   expect(agree.mock.lastCall![0]).toMatchObject({ scheduleId: 'anything' })
 })

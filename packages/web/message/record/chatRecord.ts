@@ -3,6 +3,7 @@ import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
+import { senderOf } from '#web/shared/senders'
 import { fileGroupId } from '../file/fileRecord'
 
 /** A chat record as its panel shows it, whoever has it. */
@@ -10,6 +11,8 @@ export interface ChatRecord {
   id?: string
   title: string
   messages: IMMessage[]
+  /** Who put it together, and answers for its words. */
+  sender?: ReturnType<typeof senderOf>
   entityType?: number
   /** Where its files belong. */
   fileContext: Fields
@@ -48,6 +51,7 @@ export function chatRecordOf(id: string, entityType?: number): ChatRecord {
     id,
     title: textOf(message?.data.title),
     messages: message?.messages ?? [],
+    sender: message && senderOf(message),
     entityType,
     fileContext: message ? contextOf(message, entityType) : {},
   }
