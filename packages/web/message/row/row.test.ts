@@ -209,6 +209,12 @@ describe('in a group', () => {
   })
 })
 
+it('recommends somebody under the name that the directory knows', async () => {
+  const extend = { extend_type: 'cardMessage', from_id: '1003', content: '李总', title: '李总' }
+  const row = stage.draw({ message: stage.message('theirs', { extend }) })
+  await vi.waitFor(() => expect(row.find('strong').text()).toBe('王五'))
+})
+
 it('tells the time above it from today, also when the day has changed', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 14, 23) })
   const message = stage.message('theirs', {}, { showInterval: true, dateline: Date.now() })
