@@ -58,6 +58,8 @@ export interface BrowserInvokes {
   'browser.createWindow'(kind: number, nativeArgs?: NativeArguments, options?: CreateOptions): number
   'browser.createView'(kind: number, nativeArgs?: NativeArguments, options?: CreateViewOptions): number
   'browser.closeWindow'(target: { browserType?: number; id?: number }): void
+  /** Asks the user, where the page holds what he has written. */
+  'browser.mayCloseView'(view: number): boolean
   'browser.closeView'(view?: number): void
   'browser.focusView'(view: number): void
   /** 0 when no browser window is open. */

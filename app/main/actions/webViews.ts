@@ -1,4 +1,5 @@
 import { errorText } from '#constant/errorText'
+import { askToLeave } from '#main/windows/askToLeave'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
 import type { MenuItem, Page } from '#runtime/types'
 
@@ -80,19 +81,6 @@ export function webViewActions(shell: Shell) {
     }
   }
 
-  const mayLeave = async (window: BrelWindow) => {
-    if (window.isDestroyed()) return true
-    const answer = await runtime.desktop.dialogs.ask({
-      type: 'question',
-      message: getLang('确定离开此网站？'),
-      buttons: [getLang('离开'), getLang('取消')],
-      default: 0,
-      cancelled: 1,
-      parent: window.nativeWindow,
-    })
-    return answer === 0
-  }
-
   return defineActions({
     'set-cookie': async (
       _window,
@@ -148,7 +136,7 @@ export function webViewActions(shell: Shell) {
         ),
       ]
       if (component === 'webSide') {
-        listening.push(guest.on('leaving', leave => leave.decide(mayLeave(window))))
+        listening.push(guest.on('leaving', leave => leave.decide(askToLeave(shell, window))))
       }
       registrations.set(id, () => listening.forEach(stop => stop()))
       guest.once('closed', () => registrations.delete(id))

@@ -1,9 +1,10 @@
 import { hearTabKeys } from '#main/browser/keys'
-import { dragBarHeight, hotfixWindowOffset, titleBarHeight } from '#main/browser/tabs'
+import type { ClosingTabs } from '#main/browser/closingTabs'
+import { dragBarHeight, hotfixWindowOffset, isTabView, titleBarHeight, viewsOf } from '#main/browser/tabs'
 import type { Shell, WindowKindPart } from '#main/types'
 
 /** A window of the built-in browser. Its own page is the strip of tabs. */
-export const browserWindowKind = (shell: Shell): WindowKindPart => ({
+export const browserWindowKind = (shell: Shell, closing: ClosingTabs): WindowKindPart => ({
   hasOwnKeys: true,
   setUp(window) {
     const { nativeWindow, webContents: strip } = window
@@ -17,6 +18,16 @@ export const browserWindowKind = (shell: Shell): WindowKindPart => ({
     nativeWindow.on('state', () => hotfixWindowOffset(shell, window))
     // Only then are the bounds of the new state known.
     nativeWindow.on('resized', () => hotfixWindowOffset(shell, window))
-    nativeWindow.on('close', () => window.handleSaveBounds())
+    let isFree = false
+    nativeWindow.on('close', event => {
+      window.handleSaveBounds()
+      if (isFree || shell.isEnding || !viewsOf(shell, window).some(isTabView)) return
+      event.prevent()
+      void closing.mayCloseAll(window).then(mayClose => {
+        if (!mayClose || window.isDestroyed()) return
+        isFree = true
+        window.close()
+      })
+    })
   },
 })

@@ -2,6 +2,7 @@ import { BrowserType } from '#constant/browserKinds'
 import type { LanguageTable } from '#constant/records'
 import { hearTabKeys } from '#main/browser/keys'
 import { hideTab, hotfixWindowOffset, tabBounds } from '#main/browser/tabs'
+import { askToLeave } from '#main/windows/askToLeave'
 import { setDockTitle } from '#main/windows/title'
 import type { Shell, ViewKindPart } from '#main/types'
 
@@ -31,6 +32,8 @@ export const tabKind = (shell: Shell, kind: number): ViewKindPart => ({
       switchTo: digit => tell('browser.switchTab', digit),
       openDevTools: () => page.openDevTools(),
     })
+    // a half-filled form, when the page is loaded anew or goes elsewhere
+    page.on('leaving', leave => leave.decide(askToLeave(shell, tab.owner)))
     page.on('domReady', () => typeof metaData.fixedTitle === 'string' && name(metaData.fixedTitle))
     page.on('titled', name)
     page.on('failed', ({ mainFrame }) => mainFrame && tell('browser.interruptLoading', tab.id))

@@ -1,7 +1,7 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { BrowserType } from '#constant/browserKinds'
 import type { FakePage, MadeWindow } from '#main/testing/fakeRuntime'
 import { wholeShell } from '#main/testing/wholeShell'
@@ -93,6 +93,25 @@ it('closes the window with its last view, and tells the strip of each', async ()
   expect([tab.closed, window.closed]).toEqual([true, false])
   await ask(window, 'browser.closeView', notice.id)
   expect(window.closed).toBe(true)
+})
+
+it('asks before it closes what the user has written in a page, by the tab or by the window', async () => {
+  const window = await openWindow()
+  const [form, other] = [await make(window, TabView), await make(window, TabView)]
+  Object.assign(form, { title: '报销单', evaluate: async () => true })
+  expect(await ask(window, 'browser.mayCloseView', other.id)).toBe(true)
+  played.stage.answer(1)
+  expect(await ask(window, 'browser.mayCloseView', form.id)).toBe(false)
+  expect(played.stage.dialogs).toMatchObject([{ options: { message: '确定离开此网站？\n报销单' } }])
+
+  const close = () => void shell.windowManager.fromWebContentsId(window.page.id)!.close()
+  played.stage.answer(1)
+  close()
+  await vi.waitFor(() => expect(played.stage.dialogs).toHaveLength(2))
+  expect(window.closed).toBe(false)
+  played.stage.answer(0)
+  close()
+  await vi.waitFor(() => expect(window.closed).toBe(true))
 })
 
 it.each([

@@ -1,4 +1,5 @@
 import { attach, closeIfEmpty, detach, isTabView, viewsOf } from '#main/browser/tabs'
+import type { ClosingTabs } from '#main/browser/closingTabs'
 import type { Bounds } from '#constant/records'
 import type { BrelView, Shell } from '#main/types'
 import type { Page } from '#runtime/types'
@@ -6,7 +7,7 @@ import type { Page } from '#runtime/types'
 const pictureSize = { width: 200, height: 120 }
 
 /** Views over a window: made, shown and closed by the window's page, and by pages that belong to them. */
-export function registerViews(shell: Shell) {
+export function registerViews(shell: Shell, closing: ClosingTabs) {
   const { router, runtime, windowManager, viewManager } = shell
   const viewOf = (id: number): BrelView | undefined => {
     const view = viewManager.fromWebContentsId(id)
@@ -19,6 +20,10 @@ export function registerViews(shell: Shell) {
     return view.id
   })
 
+  router.handle('browser.mayCloseView', (_from, id) => {
+    const view = viewOf(id)
+    return !view || closing.mayClose(view)
+  })
   router.handle('browser.closeView', (from, id = from.id) => {
     const view = viewOf(id)
     const window = view?.owner

@@ -24,6 +24,8 @@ let strip: TabStrip
 let views: number
 /** Tabs that are there before the strip. */
 let open: ReturnType<BrowserInvokes['browser.getTabs']>
+/** The page in which the user has written something, and wants to stay. */
+let held: number
 /** What the user picks in the next dialog. */
 let picked: string[]
 
@@ -41,6 +43,7 @@ beforeEach(() => {
   views = 100
   open = []
   picked = []
+  held = 0
   forBrowser = []
   shell = fakeShell({
     'browser.createView'() {
@@ -49,6 +52,7 @@ beforeEach(() => {
     },
     'browser.showView': () => ({ canGoBack: true, canGoForward: false }),
     'browser.closeView': () => {},
+    'browser.mayCloseView': view => view !== held,
     'browser.getTabs': () => open,
     'browser.loadURL': () => {},
     'browser.downloadURL': () => {},
@@ -110,6 +114,17 @@ it('shows a neighbour of the tab that closes, and closes the window after the la
   await settled()
   expect(asked('browser.closeView')).toEqual([[102], [101], [104]])
   expect(asked('win-close')).toHaveLength(1)
+})
+
+it('keeps a tab in which the user stays, whichever way he would close it', async () => {
+  for (const url of ['a:1', 'a:2']) await strip.addTab({ url })
+  held = 102
+  await strip.closeTab(1)
+  shell.message('browser.removeTab')
+  await settled()
+  expect(shown()).toEqual(['a:1', '*a:2'])
+  await strip.closeTab(0)
+  expect(shown()).toEqual(['*a:2'])
 })
 
 it('opens what other windows send, a page with a name once', async () => {

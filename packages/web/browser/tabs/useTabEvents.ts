@@ -18,7 +18,7 @@ const drawingTime = 500
 /** What the shell, other windows and the tabs themselves tell the strip. */
 export function useTabEvents(strip: TabStrip) {
   const { tabItems, activeIndex, activeTab, history, tabOf, indexOf } = strip
-  const { addTab, removeTab, showTab } = strip
+  const { addTab, removeTab, closeTab, showTab } = strip
   const hasTransferTask = ref(false)
   const ownId = bridge()?.browserInfo.webContentsId ?? 0
   const titleUpdated = `browser(${ownId}).titleUpdated` as const
@@ -141,7 +141,7 @@ export function useTabEvents(strip: TabStrip) {
     },
     'browser.interruptLoading': endLoading,
     'browser.onlyRemoveTab': id => removePage(id, false),
-    'browser.removeTab': id => (id === undefined ? removeTab(activeIndex.value) : removePage(id)),
+    'browser.removeTab': id => (id === undefined ? closeTab(activeIndex.value) : removePage(id)),
     'browser.windowClose': id => removePage(id),
     'browser.removeDownloadTab': removeDownloadTab,
     'browser.openWindow': createWindowOpener(strip),

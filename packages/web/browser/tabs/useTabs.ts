@@ -132,6 +132,15 @@ export function useTabs() {
     if (wasActive) await showTab(activeIndex.value, 'kept')
   }
 
+  /** As the user wants it: he may have written something in the page. */
+  async function closeTab(index: number) {
+    const tab = tabItems.value[index]
+    const id = tab?.webContentsId
+    if (id && (await quietly(askShell('browser.mayCloseView', id), '关闭标签页视图失败')) === false) return
+    // others may have come or gone meanwhile
+    if (tab) await removeTab(tabItems.value.indexOf(tab))
+  }
+
   /** Answers whether the tab went. */
   async function moveToNewWindow(tab: TabItem, options?: { isWhole: boolean }) {
     if (!tab.webContentsId) return false
@@ -151,6 +160,7 @@ export function useTabs() {
     addTab,
     pushTabItem,
     removeTab,
+    closeTab,
     showTab,
     takeBackTabs,
     moveToNewWindow,
