@@ -50,7 +50,7 @@ it('lets a hosted page ask the page that shows it', async () => {
     guest.load(`${url}/hosted`)
     await loaded
     const answer = await guest.evaluate(`korvane.fs.existsSync('/tmp')`)
-    await guest.evaluate(`postMessage({ type: 'hello' }, '*')`)
+    await guest.evaluate(`postMessage('to itself', '*'), postMessage({ type: 'hello' }, '*')`)
     const inFrame = url.replace('127.0.0.1', 'foreign.localhost')
     await guest.evaluate(`new Promise(done => {
       const frame = document.createElement('iframe')

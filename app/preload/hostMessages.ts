@@ -4,22 +4,19 @@ export const ownSource = 'korvanePreload'
 export const isOwnMessage = (data: unknown): boolean =>
   typeof data === 'object' && data !== null && 'messageSource' in data && data.messageSource === ownSource
 
-/** What a message asks for. Pages post much else, to themselves. */
-const typeOf = (data: unknown) =>
-  typeof data === 'object' && data !== null && 'type' in data && typeof data.type === 'string'
-    ? data.type
-    : ''
+const isRecord = (data: unknown): data is Record<string, unknown> => typeof data === 'object' && data !== null
 
 /**
- * Window messages that the page hears, of the types that concern the client. `frame` is the origin of another site's frame that sent it, and missing when
- * the page itself did. The client believes frames as it does pages: by where they come from.
+ * Window messages that the page hears and that may be meant for the client: pages post much else, to themselves. `frame`
+ * is the origin of another site's frame that sent it, and missing when the page itself did. The client believes frames as
+ * it does pages: by where they come from.
  */
 export const onPageMessage = (
   listener: (data: unknown, frame?: string) => void,
-  isMeant: (type: string) => boolean = Boolean,
+  isMeant = (_data: Record<string, unknown>) => true,
 ): void =>
   addEventListener('message', ({ data, origin, source, isTrusted }) => {
-    if (!isTrusted || isOwnMessage(data) || !isMeant(typeOf(data))) return
+    if (!isTrusted || isOwnMessage(data) || !isRecord(data) || !isMeant(data)) return
     listener(data, source === window || origin === location.origin ? undefined : origin)
   })
 

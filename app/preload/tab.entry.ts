@@ -62,7 +62,7 @@ runtime.on('dataSync.sendPostMessage', (message, options) => {
 // The shell adds who says so.
 onPageMessage(
   (data, frame) => toOwner('browser.onPostMessage', data, frame),
-  type => tabRequests.some(known => known === type),
+  ({ type }) => tabRequests.some(known => known === type),
 )
 
 runtime.expose({

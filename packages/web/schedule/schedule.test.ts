@@ -14,8 +14,11 @@ enableAutoUnmount(afterEach)
 const path = '/main/schedule'
 
 let posted: Record<string, unknown>[]
+/** Where the web view is. */
+let shown: string
 beforeEach(() => {
   posted = []
+  shown = 'file:///calendar/index.html'
   setActivePinia(createPinia())
 })
 
@@ -35,6 +38,7 @@ async function open(query: Record<string, unknown> = {}) {
         postMessage: (record: never) => posted.push(record),
         loadURL: () => {},
         getWebview: () => undefined,
+        hostedPage: { address: () => shown },
       })
       return () => null
     },
@@ -61,6 +65,10 @@ it('hands over the newest request once the calendar listens, and none again afte
   await ask('second')
   await ask('third')
   expect(posted).toEqual([])
+  shown = 'https://evil.example/'
+  await says('onLoad')
+  expect(posted).toEqual([])
+  shown = 'file:///calendar/index.html'
   await says('onLoad')
   expect(posted).toEqual([detail('third')])
 

@@ -6,6 +6,7 @@ import { $eventbus } from '#common/eventbus'
 import { type Fields, fieldsOf, readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
+import { isTrustedPage } from '#http'
 import { KWIMCache } from '#im/cache'
 import { getImageTextPlainText } from '#im/client'
 import { isInField, pageQuery, useBusEvents, useTenantStore } from '#web/base'
@@ -175,7 +176,9 @@ export function useSchedule(host: Ref<InstanceType<typeof WebContainer> | null>)
 
   return {
     url,
+    /** A page from elsewhere may have taken the calendar's place: it joins no meeting. */
     onMessage(record: unknown) {
+      if (!isTrustedPage(host.value?.hostedPage.address() ?? '')) return
       const { type, data } = fieldsOf(record)
       answers.get(type)?.(fieldsOf(data))
     },

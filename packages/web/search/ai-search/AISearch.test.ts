@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { appConfig } from '#common/appConfig'
 import { $eventbus } from '#common/eventbus'
 import { takePendingSearchContext } from '#common/pendingSearch'
 import { serviceApi } from '#http'
@@ -16,18 +17,25 @@ const answers = vi.fn<(id: string, answer: object) => void>()
 let router: ReturnType<typeof createRouter>
 let view: ReturnType<typeof open>
 
+/** Where the web view is. */
+let shown: string
+const hosted = { props: ['src'], template: '<i />', methods: { callbackValue: answers } }
+const data = () => ({ hostedPage: { address: () => shown } })
+
 const open = () =>
   mount(AISearch, {
     props: { keyword: '报' },
     global: {
       plugins: [router],
-      stubs: { WebContainer: { props: ['src'], template: '<i />', methods: { callbackValue: answers } } },
+      stubs: { WebContainer: { ...hosted, data } },
     },
   })
 
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.clearAllMocks()
+  shown = 'https://portal.example/answer'
+  appConfig.dovHost = 'https://portal.example'
   setActivePinia(createPinia())
   connectStore()
   useUserStore().update_userinfo({ userInfo: { member_id: '1001', qz_name: '星河 & 科技' } })
@@ -117,9 +125,13 @@ it('leads to the agent, with the question or with what the page has for it', asy
   })
   page().vm.$emit('cmd', command('{"content":"续问"}') as never)
   page().vm.$emit('cmd', command('{') as never)
+  shown = 'https://evil.example/'
+  page().vm.$emit('cmd', command('{"content":"我辞职"}') as never)
+  page().vm.$emit('message', { action: 'openAiSearchAgent', data: { withContext: true } })
+  shown = 'https://portal.example/answer'
   page().vm.$emit('message', { action: 'openAiSearchAgent', data: {} })
   await vi.advanceTimersByTimeAsync(500)
-  expect(answers.mock.calls.map(([, answer]) => answer)).toEqual([{ result: {} }, { result: {} }])
+  expect(answers.mock.calls.map(([, answer]) => answer)).toEqual(Array(3).fill({ result: {} }))
   expect([router.currentRoute.value.query.question, refreshed.mock.calls.length]).toEqual(['续问', 1])
   end()
 })

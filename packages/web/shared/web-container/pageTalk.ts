@@ -26,7 +26,9 @@ export interface PageTalkEvents {
 
 interface Surroundings {
   guest: () => GuestView | undefined
-  emit: <Name extends keyof PageTalkEvents>(event: Name, ...values: PageTalkEvents[Name]) => void
+  tell: {
+    [Name in keyof PageTalkEvents]: (value: PageTalkEvents[Name][0]) => void
+  }
   view: Pick<HostedPage, 'webPartition' | 'userAgent' | 'windowOpenArgs'>
 }
 
@@ -53,7 +55,7 @@ function originOf(address: string) {
 }
 
 /** What a hosted page may ask of the client, and what it hears. */
-export function createPageTalk({ guest, emit, view }: Surroundings) {
+export function createPageTalk({ guest, tell, view }: Surroundings) {
   const address = () => guest()?.url ?? ''
 
   /**
@@ -103,7 +105,7 @@ export function createPageTalk({ guest, emit, view }: Surroundings) {
       return
     }
     $eventbus.$emit('specialListener', record)
-    emit('message', record)
+    tell.message(record)
   }
 
   function onCommand(record: Fields) {
@@ -111,7 +113,7 @@ export function createPageTalk({ guest, emit, view }: Surroundings) {
       return void runHostCommand(record, askingPage())
     }
     asking.set(textOf(record.messageId), originOf(address()))
-    emit(record.module === 'cmd' ? 'cmd' : 'webLoaded', record as unknown as HostCommand)
+    tell[record.module === 'cmd' ? 'cmd' : 'webLoaded'](record as unknown as HostCommand)
   }
 
   function hear(channel: string, record: unknown, source?: unknown) {

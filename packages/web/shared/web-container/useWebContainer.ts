@@ -242,7 +242,11 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   const talk = createPageTalk({
     guest: () => guest,
-    emit,
+    tell: {
+      message: record => emit('message', record),
+      cmd: command => emit('cmd', command),
+      webLoaded: command => emit('webLoaded', command),
+    },
     view: {
       webPartition,
       get userAgent() {
