@@ -5,6 +5,7 @@ import { Changes } from './changes'
 import { colorUtil } from './color'
 import { type CacheConfig, createConfig } from './config'
 import { type DigestCache, createDigestCache } from './digests/digestCache'
+import { IMTodoDigest } from './digests/todoDigest'
 import { FileCache } from './files/fileCache'
 import { type GroupCache, createGroupCache } from './groups/groupCache'
 import { type MessageCache, createMessageCache } from './messages/messageCache'
@@ -213,6 +214,10 @@ export class CacheRoot extends PageLink {
   updateLanguage(texts: LanguageTable): void {
     const name = translate(texts, this.config.FILE_ASSISTANT.name)
     this.managers.assistant.updateCache({ id: this.chat.getUserID(), name })
+    const { digest } = this.managers
+    const todos = digest.getTodoDigest()
+    // the service says what the newest one is about
+    if (todos instanceof IMTodoDigest && todos.isCounted) digest.getRemoteTodo({})
   }
 
   clearTimeout(): void {

@@ -384,7 +384,7 @@ describe('the changes', () => {
     expect(digests.get('notify_alarm')?.unreadNum).toBe(2)
   })
 
-  test('bring the to-dos', async () => {
+  test('bring the to-dos, and their texts anew in another language', async () => {
     const success = vi.fn()
     digests.getRemoteTodo({ success })
     const abstractItem = { id: 't1', title: '审批', doneStatus: 0, createTime: 5 }
@@ -392,6 +392,10 @@ describe('the changes', () => {
     const entry = digests.get('todo_digest')
     expect(success).toHaveBeenCalledExactlyOnceWith(entry)
     expect(entry).toMatchObject({ digest: '审批', unreadNum: 1, todoCount: 2 })
+    KWIMCache.updateLanguage({ id: 'en', alias: 'en_US' })
+    const approval = { ...abstractItem, title: 'Approval' }
+    world.askedFor('getTodoDigest')[1]!.success!({ abstractItem: approval })
+    expect(entry).toMatchObject({ digest: 'Approval', todoCount: 2 })
   })
 })
 

@@ -108,6 +108,11 @@ export function digestText(entry: Digest): PreviewLine {
   return { ...markOf(entry), markup: htmlEscape(getSender(entry, message)) + bodyOf(entry, message) }
 }
 
+export const draftText = (text: string): PreviewLine => ({
+  tag: lang('草稿'),
+  markup: previewToHtml(text.slice(0, longest)),
+})
+
 /** What did not leave. The user may have moved on before that was known, and nothing else tells him of it. */
 export const unsentIn = ({ id }: Digest): IMMessage | undefined =>
   follow(KWIMCache.getMessageManager().listOf(id))
