@@ -163,6 +163,19 @@ it('takes the only tab of another window, which closes', async () => {
   expect(await ask(target, 'browser.moveTabToExistBrowserWindow', 99, { offset })).toBe(0)
 })
 
+it('says so in the tab when its page has crashed twice, and brings it back when the user wants it', async () => {
+  const tab = await make(await openWindow(), TabView)
+  let press = () => {}
+  Object.assign(tab, { url: 'https://a.example/', evaluate: () => new Promise<void>(done => (press = done)) })
+  const loads = () => tab.calls.filter(({ name }) => name === 'load').map(({ args }) => args[0])
+  tab.emit('crashed', 'killed')
+  expect(loads()).toEqual([])
+  tab.emit('crashed', 'killed')
+  await vi.waitFor(() => expect(loads()).toEqual(['about:blank']))
+  press()
+  await vi.waitFor(() => expect(loads()).toEqual(['about:blank', 'https://a.example/']))
+})
+
 it('works with tabs by keys, whoever has the keyboard', async () => {
   const window = await openWindow()
   const tab = await make(window, TabView)

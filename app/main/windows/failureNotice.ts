@@ -39,11 +39,12 @@ export const failureNotice = ({ code, description, url }: LoadFailure, getLang: 
 })()`
 
 /**
- * The same in an empty page, in the place of one that has crashed, with which the window lost what moves it. Ends when
- * the user wants that one again.
+ * The same in an empty page, in the place of one that has crashed. Ends when the user wants that one again. With its
+ * own page the window lost what moves it.
  */
-export const crashNotice = (reason: string, getLang: GetLang) => `new Promise(done => {
+export const crashNotice = (reason: string, getLang: GetLang, isHandle: boolean) => `new Promise(done => {
   ${drawNotice(reason, '() => done()', getLang)}
+  if (!${isHandle}) return
   main.style.setProperty('app-region', 'drag')
   retry.style.setProperty('app-region', 'no-drag')
 })`

@@ -28,17 +28,22 @@ export function keepAlive(
     const pause = crashedAt + crashPause - now()
     if (pause <= 0) return comeBack()
     const isTime = new Promise<void>(done => setTimeout(done, pause).unref())
-    // the browser's own words about it are in another language, and offer nothing
-    if (webContents.kind === 'own') void showCrash(reason, webContents.url, isTime)
-    else void isTime.then(() => webContents.crashed && comeBack())
+    // the browser's own words about it are in another language, and offer nothing; a web page has none
+    void showCrash(reason, webContents.url, isTime)
   })
 
   /** The page comes back when the user says so, and by itself in time. */
   async function showCrash(reason: string, url: string, isTime: Promise<void>) {
+    const isOwn = webContents.kind === 'own'
     try {
-      await webContents.load(shell.getURL('empty.html'))
-      const isWanted = webContents.evaluate(crashNotice(reason, text => shell.getLang(text)))
+      await webContents.load(isOwn ? shell.getURL('empty.html') : 'about:blank')
+      const place = webContents.url
+      // one that is loaded anew by another button ends without an answer
+      const isWanted = webContents
+        .evaluate(crashNotice(reason, text => shell.getLang(text), isOwn))
+        .catch(() => {})
       await Promise.race([isWanted, isTime])
+      if (webContents.closed || webContents.url !== place) return
       crashedAt = now()
       await webContents.load(url)
     } catch (error) {
