@@ -8,10 +8,14 @@ import { newProfile, removeProfile } from './client'
 
 const started: { client: ReturnType<typeof start>; profile: string }[] = []
 
+const noDisplay = { DISPLAY: '', WAYLAND_DISPLAY: '' }
+
 /** `npm start` as a user types it. */
-function start(...args: string[]) {
+const start = (...args: string[]) => startIn(noDisplay, ...args)
+
+function startIn(session: NodeJS.ProcessEnv, ...args: string[]) {
   const program = join(import.meta.dirname, '../scripts/start.js')
-  const child = spawn(process.execPath, [program, ...args], { env: { ...process.env, DISPLAY: '' } })
+  const child = spawn(process.execPath, [program, ...args], { env: { ...process.env, ...session } })
   const output: string[] = []
   child.stdout.on('data', text => output.push(String(text)))
   child.stderr.on('data', text => output.push(String(text)))
@@ -35,6 +39,12 @@ it.each([
   const client = start(...args)
   expect(await client.ended).toBe(2)
   expect(client.output()).toContain(message)
+})
+
+it('says what a Wayland desktop lacks, and opens no client that nobody sees', async () => {
+  const client = startIn({ ...noDisplay, WAYLAND_DISPLAY: 'wayland-0' })
+  expect(await client.ended).toBe(2)
+  expect(client.output()).toContain('install xwayland')
 })
 
 it('shares one local service between clients, and ends it with the last one', async () => {

@@ -15,6 +15,8 @@ const separator = '\u{1F}'
 /** A failure of the tool ends with 1, as would a press on its buttons. */
 const codes = { pressed: 0, cancelled: 10, closed: 11 }
 const codesFor = { ZENITY_CANCEL: String(codes.cancelled), ZENITY_ESC: String(codes.closed) }
+/** Like the client's windows: a dialog of a Wayland session's own kind could not be kept in front of them. */
+const likeWindows = { GDK_BACKEND: 'x11' }
 
 /** Letters of both cases: 'jpg' stands for '*.[jJ][pP][gG]'. */
 const pattern = (extension: string) =>
@@ -68,7 +70,7 @@ export function createDialogs(home: string, x: XServer): Dialogs {
     let end = () => {}
     try {
       const { code, ...output } = await runTool('zenity', isHeld ? [...args, '--modal'] : args, {
-        env: { ...localeFor(process.env), ...codesFor },
+        env: { ...localeFor(process.env), ...codesFor, ...likeWindows },
         started(pid) {
           if (isHeld) letGo = standBefore(x, window.id, pid)
           // Nobody waits for the answer to a client that has ended.
