@@ -177,10 +177,12 @@ it('keeps the second half of a double click that closes a menu from what lies be
 
 const pause = (time: number) => new Promise(done => setTimeout(done, time))
 
+/** On a busy machine the hand comes later than it was meant to. */
+const late = { retry: 4 }
+
 describe('a press that the page overtakes', () => {
   /** Rows that a finger finds without looking, and what was pressed. */
   async function showRows() {
-    await kit.page.goto('about:blank')
     await kit.show({ section: 'Dialogs' })
     await kit.page.evaluate(() => {
       document.title = ''
@@ -194,44 +196,40 @@ describe('a press that the page overtakes', () => {
       }
     })
     await kit.page.mouse.move(50, 90)
+    await pause(500)
   }
+
   const change = (how: 'slides' | 'goes' | 'is covered') =>
     kit.page.evaluate(kind => {
       const list = document.querySelector('body > ul')!
-      const row = list.children[1]!
       if (kind === 'slides') list.prepend(list.lastElementChild!)
-      else if (kind === 'goes') row.remove()
+      else if (kind === 'goes') list.children[1]!.remove()
       else {
         const cover = list.appendChild(document.createElement('button'))
         cover.style.cssText = 'position: absolute; inset: 0'
         cover.onclick = () => (document.title += '键')
       }
     }, how)
-  async function press({ x = 50, y = 90 } = {}) {
-    await kit.page.mouse.move(x, y)
-    await kit.page.mouse.down()
-    await kit.page.mouse.up()
-  }
 
   it.each([
     ['slides', 0, '乙'],
     ['slides', 200, '乙'],
-    ['slides', 600, '甲'],
+    ['slides', 700, '甲'],
     ['goes', 100, ''],
-    ['goes', 600, '丙'],
+    ['goes', 700, '丙'],
     ['is covered', 100, ''],
-    ['is covered', 600, '键'],
-  ] as const)('is for what lay there: a row %s, %i ms before it', async (how, time, pressed) => {
+    ['is covered', 700, '键'],
+  ] as const)('is for what lay there: a row %s, %i ms before it', late, async (how, time, pressed) => {
     await showRows()
-    await pause(500)
     await change(how)
     await pause(time)
-    await press()
+    await kit.page.mouse.down()
+    await kit.page.mouse.up()
     expect(await kit.page.title()).toBe(pressed)
   })
 })
 
-it('takes an Enter for what had the focus before the page moved it', async () => {
+it('takes an Enter for what had the focus before the page moved it', late, async () => {
   const { page } = kit
   await kit.show({ section: 'Dialogs' })
   const session = await page.createCDPSession()

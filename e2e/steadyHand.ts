@@ -25,12 +25,19 @@ async function becomePressable(
   const end = performance.now() + limit
   /** A page without a window has no frames. */
   const nextFrame = () => new Promise(done => [requestAnimationFrame(done), setTimeout(done, 100)])
-  const moving = ['enter', 'leave'].map(way => `[class*="-${way}-active"]`).join()
-  const isNew = element.closest('[data-steady], [data-row]')
-  const thing = element.closest('button, a, label, [role], article, li, [data-id]') ?? element
+  /** Also a long list that scrolls: meanwhile it takes no press. */
+  const moving = ['-enter-active', '-leave-active'].map(name => `[class*="${name}"]`)
+  moving.push('[style*="pointer-events: none"]')
+  /** Whether the hand rests on it already, or on the row in which it stands. */
   function isUnderHand() {
-    const { left, right, top, bottom } = thing.getBoundingClientRect()
-    return pointer && pointer.x >= left && pointer.x <= right && pointer.y >= top && pointer.y <= bottom
+    const around = [element]
+    const things = 'button, a, label, li, article, [role=option], [role=tab], [role=menuitem], [data-id]'
+    for (let thing = element.closest(things); thing; thing = thing.parentElement?.closest(things) ?? null)
+      around.push(thing)
+    return around.some(thing => {
+      const { left, right, top, bottom } = thing.getBoundingClientRect()
+      return pointer && pointer.x >= left && pointer.x <= right && pointer.y >= top && pointer.y <= bottom
+    })
   }
   let place = ''
   let since = performance.now()
@@ -39,15 +46,15 @@ async function becomePressable(
     const before = place
     place = [x, y, width, height].join()
     if (place !== before) since = performance.now()
-    // Buttons that change data take no press while they have only just come to their place, and nothing does that has
-    // come below a resting hand.
-    const rest = isNew ? 600 : isUnderHand() ? 450 : 0
+    // a press is for what lay there before
+    const rest = isUnderHand() ? 550 : 0
     const isAtRest = place === before && performance.now() - since >= rest
     const point = [x + (offset?.x ?? width / 2), y + (offset?.y ?? height / 2)] as const
     const topmost = element.ownerDocument.elementFromPoint(...point)
     const isOnTop = !topmost || topmost.contains(element) || element.contains(topmost)
     const isOfLabel = topmost?.closest('label')?.control === element
-    if (!element.isConnected || (isAtRest && !element.closest(moving) && (isOnTop || isOfLabel))) return ''
+    if (!element.isConnected || (isAtRest && !element.closest(moving.join()) && (isOnTop || isOfLabel)))
+      return ''
     if (performance.now() > end) return `${place} under ${topmost?.outerHTML.slice(0, 200)}`
     await nextFrame()
   }

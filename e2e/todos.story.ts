@@ -73,20 +73,17 @@ it('shows at once what somebody waits for, and lets its user sign and approve it
   await page.waitForSelector('article.row ::-p-text(年度框架合同)')
 })
 
-it('approves nothing that has only just come under the pointer', async () => {
+it('approves what the hand was on, and not what has only just come there', async () => {
   const { page } = li
   await click('[role="tab"] ::-p-text(待办)')
   await page.waitForSelector('article.row')
-  const before = await count()
-  const asked = () => service.control.requests().filter(({ path }) => path.includes('approveBatch')).length
-  const askedBefore = asked()
+  const meant = await page.$eval('article.row .title', title => title.textContent!)
   const { x, y } = (await (await page.$('article.row .theme-btn'))!.clickablePoint())!
   await page.mouse.move(x, y)
   give('没有人读过的合同')
   await page.waitForSelector('article.row:first-child ::-p-text(没有人读过的合同)')
   await page.mouse.click(x, y)
-  await page.waitForSelector(`.todo_digest .count ::-p-text(${Number(before) + 1})`)
-  expect(asked()).toBe(askedBefore)
+  await gone(meant)
   await click('article.row .theme-btn')
   await gone('没有人读过的合同')
 })

@@ -56,8 +56,14 @@ export function followLateKeys(): void {
     event.stopImmediatePropagation()
   }
 
+  /** The press itself goes on where the focus has gone meanwhile, and would press the button there. */
+  function onRest(event: KeyboardEvent) {
+    if (event.key === 'Enter' && event.isTrusted && event.target !== began) event.preventDefault()
+  }
+
   addEventListener('pointerdown', ({ timeStamp }) => void (handAt = timeStamp), { capture: true })
   addEventListener('focusin', onFocus, { capture: true })
   addEventListener('input', ({ isTrusted }) => void (isTrusted && (movedAt = -Infinity)), { capture: true })
   addEventListener('keydown', onKey, { capture: true })
+  addEventListener('keypress', onRest, { capture: true })
 }

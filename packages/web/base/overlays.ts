@@ -96,20 +96,6 @@ function keepTabInside(event: KeyboardEvent, box: HTMLElement) {
   ;(event.shiftKey ? last : first)?.focus()
 }
 
-/**
- * The key press that opened or closed an overlay goes on after the focus has moved, and would press a button or write
- * there. Only the next one is for what has the focus now.
- */
-function ignoreRestOfKeyPress() {
-  const over = new AbortController()
-  const options = { capture: true, signal: over.signal }
-  const isNext = (event: KeyboardEvent) => event.type === 'keydown' && !event.repeat
-  const onKey = (event: KeyboardEvent) => (isNext(event) ? over.abort() : event.preventDefault())
-  document.addEventListener('keydown', onKey, options)
-  document.addEventListener('keypress', onKey, options)
-  document.addEventListener('keyup', () => over.abort(), options)
-}
-
 export interface OverlayOptions {
   layer: number
   /** The element that takes the focus; a child with the attribute "data-autofocus" takes it instead. */
@@ -153,7 +139,6 @@ export function useOverlay({
   function giveFocusBack() {
     const stays = document.activeElement && document.activeElement !== document.body
     if (stays && !box.value?.contains(document.activeElement)) return
-    ignoreRestOfKeyPress()
     overlay.before.goBack()
   }
 
@@ -168,7 +153,6 @@ export function useOverlay({
     if (!box.value || box.value.contains(document.activeElement)) return
     const first = box.value.querySelector<HTMLElement>('[data-autofocus]') ?? box.value
     first.focus({ preventScroll: true })
-    ignoreRestOfKeyPress()
   }
 
   function leave() {
