@@ -54,15 +54,12 @@ export function findOriginal(id: string, conversationId: string, hear: (original
   const cached = KWIMCache.getMessageManager().messageList.get(conversationId)?.get(id)
   if (cached) return hear(cached)
   const isCurrent = currentSession()
-  const tell = (messages: ParsedMessage[]) =>
-    hear(
-      messages.map(message => new IMMessage(message)).find(({ opposite }) => opposite?.id === conversationId),
-    )
-  void KWIMCache.database.message.getMessageByIds({ ids: [id] }).then(rows => {
+  const hereAmong = (found: ParsedMessage[]) =>
+    found.map(message => new IMMessage(message)).find(({ opposite }) => opposite?.id === conversationId)
+  void KWIMCache.database.message.getMessageByIds({ ids: [id] }).then((rows = []) => {
     if (!isCurrent()) return
-    const stored = rows?.find(({ oppositeId }) => oppositeId === conversationId)
-    const message = stored && parseRow(stored)
-    if (message) tell([message])
-    else want(id, tell)
+    const stored = hereAmong(rows.flatMap(row => parseRow(row) ?? []))
+    if (stored) hear(stored)
+    else want(id, found => hear(hereAmong(found)))
   })
 }

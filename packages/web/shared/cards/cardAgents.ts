@@ -7,6 +7,7 @@ import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
 import { Toast } from '#web/base'
+import { senderOf } from '../senders'
 import { placeOf } from './addressValues'
 
 /** Agents of a company answer its own people alone. Says so to the others. */
@@ -58,7 +59,8 @@ export function openAgentToPreviewUnknownContent(card: Fields, message: IMMessag
   const reply = readFields(readFields(card.titleZone).reply)
   const messages = KWIMCache.getMessageManager()
   const question = messages.get(textOf(reply.replyMessageId))
-  const asker = KWIMCache.getRosterManager().get(textOf(reply.replyUser))
+  // whom the card names need not have asked
+  const asker = KWIMCache.getRosterManager().get((question && senderOf(question)?.id) ?? '')
   if (!fromRoster || !question || !asker) return void $eventbus.$emit('openGroupRobotDetails', message)
   const { tenantId } = placeOf(message)
   if (!mayAsk(message, tenantId)) return
