@@ -75,7 +75,7 @@ it('takes a click for the notice that it was meant for, and for none that has on
   await growl('a', { tag: 'x' })
   await growl('b')
   await ready()
-  const [{ id }] = cards() as [{ id: string }]
+  const { id } = cards()[0]!
   const hurry = (card = {}) => client.ipc.invoke(popUp().page, 'notification.custom.click', card)
   expect(await hurry({ id })).toBe(false)
   expect(await press('click')).toBe(true)
