@@ -13,9 +13,7 @@ const contacts = async ({ page }: ChatMember, entry: string) => {
 it('makes two members friends, who see it at once and after a restart', async () => {
   // one request has been there before
   await contacts(zhang, '新的好友')
-  const agree = (await zhang.page.waitForSelector('.request:first-child ::-p-text(同意)'))!
-  const { x, y } = await agree.clickablePoint()
-  await zhang.page.mouse.move(x, y)
+  await zhang.page.waitForSelector('.request')
 
   await li.open('张三')
   await li.page.locator('.KW_IM-message-item .avatar').click()
@@ -26,9 +24,10 @@ it('makes two members friends, who see it at once and after a restart', async ()
   // the key press was for the dialog alone
   await li.page.waitForSelector('.remark', { hidden: true, timeout: 5000 })
 
-  // what has only just come under the pointer is not what it was meant for
-  await zhang.page.waitForSelector('.request:nth-child(2)')
-  await zhang.page.mouse.click(x, y)
+  // whoever comes while the list is open is counted beside it, and stands there at the next look
+  await zhang.page.waitForSelector('nav .badge.end ::-p-text(1)')
+  await contacts(zhang, '我的好友')
+  await contacts(zhang, '新的好友')
   await zhang.page.waitForSelector('.request:first-child ::-p-text(李四)')
   await zhang.page.locator('.request:first-child ::-p-text(同意)').click()
   await li.page.waitForSelector('.foot ::-p-text(取消好友)')
