@@ -6,6 +6,13 @@ import { keyOf } from '#im/cache/messages/sequence'
 /** Who wrote it. */
 export const senderOf = ({ from, fromRoster }: Pick<IMMessage, 'from' | 'fromRoster'>) => fromRoster ?? from
 
+/** What a member writes into a grey line is said by him, and not by the client: whom it lacks at its beginning. */
+export function missingWriter(line: string, message: IMMessage): string {
+  const { id, name = '' } = senderOf(message) ?? {}
+  // until his card is there, he is called by his id
+  return isMember(id) && name !== id && !line.startsWith(name) ? name : ''
+}
+
 /** Those of a chat record are in no conversation. Whoever put it together says who wrote them. */
 const isInConversation = (message: IMMessage) =>
   KWIMCache.getMessageManager()

@@ -79,6 +79,7 @@ it.each<Case>([
     '该群超级群已取消，为您自动移除 AI 超级群助理',
     '第5条',
   ],
+  ['what a member writes as a prompt', 'g1', extend('promptMessage', {}), '李四: 第5条', '第5条'],
   [
     'an invitation',
     '1002',

@@ -10,6 +10,7 @@ import { IMGroup } from '#im/cache/groups/group'
 import { IMMessage } from '#im/cache/messages/message'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, extendKindOf } from '#im/client'
 import { follow, langFilter, previewToHtml } from '#web/base'
+import { missingWriter } from '#web/shared/senders'
 import { groupAssistantId, shownName } from '#web/shared/shownName'
 
 export function groupName(entry: Digest): string {
@@ -52,7 +53,13 @@ function getSender(entry: Digest, message?: IMMessage): string {
     return name ? `[${name}]` : ''
   }
   if (!(entry instanceof IMDigest) || entry.type !== CHAT_TYPE.GROUP_CHAT || !message) return ''
-  if (extendTypeOf(message) === 'promptMessage') return ''
+  if (extendTypeOf(message) === 'promptMessage') {
+    follow(message.fromRoster)
+    const { extend } = message.data
+    const writer =
+      !extendKindOf(extend).rowLine?.(extend!, entry) && missingWriter(plainDigest(entry, message), message)
+    return writer ? `${writer}: ` : ''
+  }
   const { fromRoster } = (message.isVisible ? message : entry.lastVisibleMsg) ?? {}
   const isOther = fromRoster && fromRoster.id !== KWIMCache.chat.getUserID()
   return isOther && follow(fromRoster).isNamed ? `${fromRoster.name}: ` : ''
