@@ -1,4 +1,5 @@
 import { isMember, isRobot } from '#common/ids'
+import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { keyOf } from '#im/cache/messages/sequence'
@@ -18,6 +19,10 @@ const isInConversation = (message: IMMessage) =>
   KWIMCache.getMessageManager()
     .messageList.get(message.opposite?.id ?? '')
     ?.get(keyOf(message)) === message
+
+/** Who answers for it, for questions about what it wants. */
+export const nameOfSender = (message: IMMessage): string =>
+  (isInConversation(message) ? senderOf(message)?.name : lang('聊天记录')) ?? ''
 
 /**
  * Whether a member can have made the message up, with all that it brings along. Whoever runs a group can make a robot,

@@ -13,7 +13,7 @@ import { placeOf } from '#web/shared/cards/addressValues'
 import { openH5Detail } from '#web/shared/cards/cardAddress'
 import { openAgent } from '#web/shared/cards/cardAgents'
 import { openMessageAddress } from '#web/shared/cards/openMessageAddress'
-import { senderOf, isOfMember } from '#web/shared/senders'
+import { isOfMember, nameOfSender } from '#web/shared/senders'
 import type { CardKind } from './records'
 
 const longestPlace = 100
@@ -48,7 +48,7 @@ const isWanted = (action: Fields, message: IMMessage) =>
   !isOfMember(message) ||
   isAgreed({
     message: lang('<%=name%>发来的这张卡片要以您的名义提交操作，确定继续吗？', {
-      name: senderOf(message)?.name ?? '',
+      name: nameOfSender(message),
     }),
     message2: placeAsked(action),
   })

@@ -10,7 +10,7 @@ import {
 } from '#http/callbacks/schedules'
 import { KWIMCache } from '#im/cache'
 import { Toast, isAgreed, launch, oneAtATime } from '#web/base'
-import { senderOf, isOfMember } from '../senders'
+import { isOfMember, nameOfSender } from '../senders'
 import { type NotificationMessage, markNotificationRead, notificationIdOf } from './notification'
 import ReasonLayer from './ReasonLayer.vue'
 
@@ -87,7 +87,7 @@ const isWanted = async (given: NotificationMessage, message: string) =>
 /** Accepts or refuses an invitation to a schedule or a calendar. */
 export async function answerInvitation(message: NotificationMessage, accepts: boolean): Promise<void> {
   const kind = message.notify?.type_detail ?? ''
-  const name = senderOf(message)?.name ?? ''
+  const name = nameOfSender(message)
   if (kind.startsWith('schedule_invite')) {
     // the question for the reason is one already
     if (!accepts) return askReason(message)
