@@ -2,6 +2,7 @@ import type { ChatType } from '#im/client'
 import { KWIMCache } from '../cache'
 import { currentSession } from '../session'
 import type { IMMessage } from './message'
+import type { UrgentRead } from './records'
 
 /** The receipt for a digital assistant follows the other one after a moment. */
 const PAUSE = 300
@@ -129,9 +130,16 @@ export function reading() {
     /** What was read before the client ended, and nobody could be told. */
     async takeKeptReceipts(): Promise<void> {
       const isCurrent = currentSession()
-      const stored = await KWIMCache.kept.all<Told>('receipt', KWIMCache.chat.getUserNode())
+      const stored = await KWIMCache.kept.all<Told | { urgent: UrgentRead }>(
+        'receipt',
+        KWIMCache.chat.getUserNode(),
+      )
       if (!isCurrent()) return
       for (const [key, told] of stored) {
+        if ('urgent' in told) {
+          KWIMCache.getMessageManager().confirmUrgentRead(told.urgent)
+          continue
+        }
         kept.add(key)
         if (!untold.has(key)) tell(key, told)
       }

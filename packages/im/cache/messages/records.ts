@@ -320,6 +320,13 @@ export interface UrgentEntry {
   dingTs: number
 }
 
+/** Urgent messages of a conversation that the user has read. */
+export interface UrgentRead {
+  type: ChatType
+  chatId: string
+  ids: string[]
+}
+
 export interface UrgentMessages {
   filterUrgentMsg(ids: string[]): Promise<void>
   processUrgentInfo(
@@ -342,6 +349,8 @@ export interface UrgentMessages {
     chatId: string
     success?: (answer: unknown) => void
   }): Promise<void>
+  /** Tells the service until it knows, also after a restart. */
+  confirmUrgentRead(read: UrgentRead, success?: (answer: unknown) => void): void
   getUrgentMessageReadState(options: { dingPackets: string[] } & Callbacks): void
   getUrgents(): Promise<SortedByRead>
   getUrgentCount(): Promise<number>

@@ -108,8 +108,16 @@ test('what was read without a connection is told later, and calls no more for th
   asked()[0]!.error!('offline' as never)
   await world.pass(10_000)
   expect(asked()).toHaveLength(2)
-  asked()[1]!.success!({} as never)
+
+  // the client may end before
+  asked()[1]!.error!('offline' as never)
+  world = createTestCache({ DBManager: file.DBManager, surroundings: { kept: world.cache.kept } })
+  messages = KWIMCache.getMessageManager()
+  await messages.takeKeptReceipts()
+  expect(asked()).toMatchObject([{ chatId: group, dingPackets: ['a'] }])
+  asked()[0]!.success!({} as never)
   await vi.waitFor(async () => expect(await messages.getUrgentCount()).toBe(0))
+  expect(await world.cache.kept.everything()).toEqual([])
 })
 
 test('loaded messages learn who has read what the user urged', async () => {

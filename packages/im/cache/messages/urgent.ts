@@ -83,23 +83,32 @@ export function urgentMessages(): UrgentMessages {
 
     async markUrgentMessageRead({ type, chatId, success }) {
       if (!type || !chatId) return
-      const { urgent } = KWIMCache.database
-      const rows = (await urgent.queryDigestUrgent({ oppositeId: chatId })) ?? []
-      if (!rows.length) return
-      const dingPackets = rows.map(({ id }) => id)
+      const rows = (await KWIMCache.database.urgent.queryDigestUrgent({ oppositeId: chatId })) ?? []
+      const ids = rows.map(({ id }) => id)
+      if (ids.length) operations.confirmUrgentRead({ type, chatId, ids }, success)
+    },
+
+    confirmUrgentRead(read, success) {
+      const { type, chatId, ids } = read
+      const { callbacks: page, chat, database, kept } = KWIMCache
+      const [member, key] = [chat.getUserNode(), `urgent ${chatId}`]
       // the card would stand before the very chat for as long as the service is away
-      KWIMCache.callbacks.onUrgentBedingRead?.({ type: 'beDingRead', packetIds: dingPackets })
-      persist(`markUrgentMessageRead ${chatId}`, KWIMCache.chat.markUrgentMessageRead, {
+      page.onUrgentBedingRead?.({ type: 'beDingRead', packetIds: ids })
+      persist(`markUrgentMessageRead ${chatId}`, chat.markUrgentMessageRead, {
         chatId: addressOf(chatId, type),
-        dingPackets,
+        dingPackets: ids,
         async success(answer) {
           logger.info({ message: '消息加急已读成功', extra: { chatId } })
+          void kept.remove('receipt', member, key)
           // whoever hears of the change counts what is stored
-          await urgent.updateWithOppositeId({ oppositeId: chatId, unreadNum: 0 }).catch(() => {})
+          await database.urgent.updateReadNum({ ids, unreadNum: 0 }).catch(() => {})
           KWIMCache.getDigestManager().getConversation(chatId)?.resetUrgentVersion(0)
           success?.(answer)
         },
-        error: err => logger.error({ message: '消息加急已读失败 err', extra: { err } }),
+        error(err) {
+          void kept.put('receipt', member, key, { urgent: read })
+          logger.error({ message: '消息加急已读失败 err', extra: { err } })
+        },
       })
     },
 
