@@ -13,7 +13,7 @@ export default defineConfig({
     // A stuck test still ends, and a slow one on a busy machine is no failure.
     testTimeout: 30_000,
     hookTimeout: 30_000,
-    globalSetup: 'scripts/temporaryFolder.js',
+    globalSetup: 'scripts/testEnvironment.js',
     setupFiles: ['packages/common/testing/patience.ts'],
     // Expected refusals leave traces: they are worth reading where a test fails.
     silent: 'passed-only',

@@ -8,10 +8,8 @@ import { newProfile, removeProfile } from './client'
 
 const started: { client: ReturnType<typeof start>; profile: string }[] = []
 
-const noDisplay = { DISPLAY: '', WAYLAND_DISPLAY: '' }
-
 /** `npm start` as a user types it. */
-const start = (...args: string[]) => startIn(noDisplay, ...args)
+const start = (...args: string[]) => startIn({ DISPLAY: '' }, ...args)
 
 function startIn(session: NodeJS.ProcessEnv, ...args: string[]) {
   const program = join(import.meta.dirname, '../scripts/start.js')
@@ -42,7 +40,7 @@ it.each([
 })
 
 it('says what a Wayland desktop lacks, and opens no client that nobody sees', async () => {
-  const client = startIn({ ...noDisplay, WAYLAND_DISPLAY: 'wayland-0' })
+  const client = startIn({ DISPLAY: '', WAYLAND_DISPLAY: 'wayland-0' })
   expect(await client.ended).toBe(2)
   expect(client.output()).toContain('install xwayland')
 })

@@ -8,7 +8,7 @@ export default defineConfig({
   test: {
     root: import.meta.dirname,
     include: ['**/*.story.ts'],
-    globalSetup: ['../scripts/temporaryFolder.js', './usedProfile.ts'],
+    globalSetup: ['../scripts/testEnvironment.js', './usedProfile.ts'],
     setupFiles: './steadyHand.ts',
     environment: 'node',
     maxWorkers: 1,

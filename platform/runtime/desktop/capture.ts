@@ -1,9 +1,14 @@
 import type * as Screenshots from 'node-screenshots'
+import { captureApart, isWaylandSession } from '#runtime/desktop/linux/waylandCapture'
 import { encodePng, shrink } from '#runtime/desktop/picture'
 import { RuntimeError } from '#runtime/errors'
 import type { Display, Point, ScreenSource, Size } from '#runtime/types'
 
 type Capture = typeof Screenshots
+type Taken = Pick<Screenshots.Image, 'width' | 'height'> & {
+  toPng(): Promise<Buffer>
+  toRaw(): Promise<Uint8Array>
+}
 
 /** Loaded on the first picture: few people take any. */
 const loadCapture = async (): Promise<Capture> => {
@@ -20,7 +25,7 @@ export function createCapture(displays: () => Display[], originOf: (display: Dis
     const { Monitor } = await loadCapture()
     const found = Monitor.all().find(monitor => monitor.x() === x && monitor.y() === y)
     if (!found) throw new RuntimeError('NotSupported', 'this display cannot be captured')
-    return found.captureImage()
+    return isWaylandSession() ? captureApart('Monitor', found.id()) : found.captureImage()
   }
   return {
     display: async (displayId: number) => (await take(displayId)).toPng(),
@@ -37,7 +42,9 @@ export function createCapture(displays: () => Display[], originOf: (display: Dis
         for (const window of Window.all()) {
           if (window.isMinimized() || !window.title()) continue
           const about = { id: `window:${window.id()}`, name: window.title(), type: 'window' as const }
-          sources.push(source(about, () => window.captureImage(), thumbnail))
+          const takeWindow = () =>
+            isWaylandSession() ? captureApart('Window', window.id()) : window.captureImage()
+          sources.push(source(about, takeWindow, thumbnail))
         }
       }
       const found = await Promise.allSettled(sources)
@@ -48,7 +55,7 @@ export function createCapture(displays: () => Display[], originOf: (display: Dis
 
 async function source(
   about: Omit<ScreenSource, 'thumbnail'>,
-  take: () => Promise<Screenshots.Image>,
+  take: () => Promise<Taken>,
   size: Size,
 ): Promise<ScreenSource> {
   const image = await take()

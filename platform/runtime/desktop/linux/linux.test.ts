@@ -251,6 +251,14 @@ test('takes pictures in the colours of the screen, and smaller ones for a choice
   })
   const [source] = await screens.sources(['screen'], { width: 160, height: 160 })
   expect(await colourAt(source!.thumbnail, 10, 10)).toEqual({ width: 160, height: 120, colour })
+
+  // The library looks for "wayland" in this name, and asks the X server without it.
+  vi.stubEnv('WAYLAND_DISPLAY', 'another')
+  const [apart] = await screens.sources(['screen'], { width: 160, height: 160 })
+  expect(await colourAt(apart!.thumbnail, 10, 10)).toEqual({ width: 160, height: 120, colour })
+  vi.stubEnv('WAYLAND_DISPLAY', 'wayland-that-refuses')
+  await expect(screens.capture(display.id)).rejects.toThrow('gives no picture')
+  vi.stubEnv('WAYLAND_DISPLAY', '')
   client.DestroyWindow(id)
 })
 
