@@ -1,6 +1,5 @@
 // What is in the way of every command in this folder, and what to do about it.
 import { accessSync, constants, readdirSync } from 'node:fs'
-import { userInfo } from 'node:os'
 import { join } from 'node:path'
 
 /** What the commands write, each with what lies right in it. */
@@ -39,7 +38,7 @@ export function findHindrance(root) {
     const code = whyNotWritten(path)
     if (code === 'EROFS') return `${root} lies on a read-only disk: please copy it to another one`
     if (code) {
-      return `${path} belongs to somebody else; all of it becomes yours by: sudo chown -R ${userInfo().username} '${root}'`
+      return `${path} belongs to somebody else; all of it becomes yours by: sudo chown -R $(id -u) '${root}'`
     }
   }
   return undefined

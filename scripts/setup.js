@@ -1,6 +1,6 @@
 // Brings what the client needs and this machine lacks: packages, Chromium, and for tests a display.
 import { spawnSync } from 'node:child_process'
-import { existsSync, lstatSync, readFileSync, rmSync, statfsSync } from 'node:fs'
+import { existsSync, lstatSync, readFileSync, realpathSync, rmSync, statfsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
@@ -51,8 +51,10 @@ function packagesMatch() {
 
 function packagesAreMissing() {
   // A further worktree may link the packages of the first one; these are not ours to replace.
-  const isLink = lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink()
-  return !isLink && !packagesMatch()
+  const folder = join(root, 'node_modules')
+  if (!lstatSync(folder, { throwIfNoEntry: false })?.isSymbolicLink()) return !packagesMatch()
+  if (fitsThisNode()) return false
+  throw new Error(`these packages were installed for another version of Node: ${realpathSync(folder)}`)
 }
 
 async function installPackages(started) {
