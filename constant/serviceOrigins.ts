@@ -10,6 +10,8 @@ export interface ServicePlaces {
   /** Where the service has moved since. */
   appDomains: Partial<AppDomains>
   apiDomains: ApiDomains
+  /** On those hosts, as the application service has named them. */
+  applicationPages?: ReadonlySet<string>
 }
 
 /** Scheme, host and port of a web address; nothing for any other text. */

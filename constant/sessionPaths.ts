@@ -29,6 +29,12 @@ const paths: Record<SessionUse, readonly RegExp[]> = {
   card: [],
 }
 
+/** An address without what it says to its page. */
+export const withoutParts = (address: string): string => {
+  const { origin, pathname } = new URL(address)
+  return origin + pathname
+}
+
 /** Some servers read these signs, and go on from there, where others see a name. */
 const leadsElsewhere = (path: string) =>
   /[\\;]|\/\.\.?(\/|$)/.test(
@@ -43,7 +49,10 @@ export function takesSession(places: ServicePlaces, address: string, use: Sessio
   const origin = webOrigin(address)
   if (!origin || !serviceOrigins(places).has(origin)) return false
   if (use === 'page' && !pageOrigins(places).has(origin)) return false
-  if (use === 'page' && isOfApplications(places, origin)) return true
+  if (use === 'page') {
+    const isNamed = places.applicationPages?.has(withoutParts(address))
+    if (isNamed || isOfApplications(places, origin)) return true
+  }
   const path = pathWithin(places, new URL(address))
   if (leadsElsewhere(path)) return false
   if (paths[use].some(known => known.test(path))) return true

@@ -3,6 +3,7 @@ import { BrowserType } from '#constant/browserKinds'
 import { LogType } from '#constant/logTypes'
 import type { LanguageTable, SharedContext } from '#constant/records'
 import { serviceOrigins } from '#constant/serviceOrigins'
+import { takesSession } from '#constant/sessionPaths'
 import type { DeploymentSettings } from '#constant/deploymentSettings'
 import { createContext, readContext } from '#main/context/context'
 import { createMemberDatabase } from '#main/context/memberDatabase'
@@ -69,7 +70,11 @@ export function createShell(parts: ShellParts): Shell {
     changed: contextChanged,
   })
   const ownDomains = () => appDomainsOf(deployment, ctx.pcStage, process.env.KORVANE_DOMAIN)
-  const openServices = () => runtime.setServiceOrigins(serviceOrigins(servicePlaces({ deployment, ctx })))
+  const applicationPages = new Set<string>()
+  function openServices() {
+    const places = { ...servicePlaces({ deployment, ctx }), applicationPages }
+    runtime.setServiceOrigins(serviceOrigins(places), (url, use) => takesSession(places, url, use))
+  }
   ctx.appDomains = ownDomains()
 
   const memberDatabase = createMemberDatabase({
@@ -100,6 +105,7 @@ export function createShell(parts: ShellParts): Shell {
     ctx,
     loggers,
     mainStore,
+    applicationPages,
     deployment,
     async seekDeployment() {
       Object.assign(deployment, await parts.askDeployment())

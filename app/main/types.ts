@@ -33,6 +33,8 @@ export interface Shell {
   readonly router: MessageRouter
   readonly bus: EventBus
   readonly sessions: Sessions
+  /** On the service's own hosts, as the application service has named them. */
+  readonly applicationPages: Set<string>
   readonly netProxy: NetProxy
   readonly trayIcon: TrayIcon
   /** A preferences file of the user-data folder, "Preferences_" without a name. */

@@ -3,7 +3,7 @@ import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { withPresentTokens } from './admission'
 import { call } from './call'
-import { hasUser, isSignInPage, isTrustedPage } from './domains'
+import { hasUser, isSignInPage, isTrustedPage, knowApplicationPage } from './domains'
 import { isError } from './serviceError'
 import type { Id } from './requestParts'
 
@@ -106,6 +106,7 @@ export const clientCertify = {
         return value ? encoded(String(value)) : name
       })
     const harmless = fill(address, name => !isSecret(name))
+    if (isApplication) knowApplicationPage(harmless)
     // only now it is known where the address leads
     if (!(isApplication ? !hasUser(harmless) : isSignInPage(harmless))) return harmless
     const filled = fill(harmless, isSecret)

@@ -1,10 +1,11 @@
 import type { ApiDomains, SegmentCodes } from '#constant/records'
-import { type SessionUse, takesSession as takesSessionAt } from '#constant/sessionPaths'
+import { type SessionUse, takesSession as takesSessionAt, withoutParts } from '#constant/sessionPaths'
 import { type ServicePlaces, isOwnPage, serviceOrigins, webOrigin } from '#constant/serviceOrigins'
 import { appConfig, configuredHost, movedHosts } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
 import { pageEnvironment } from '#common/environment'
 import { logger } from '#common/logger'
+import { askShell, hasShell } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isWebAddress, joinAddress, withoutQuery } from './address'
 import { earlierAddresses } from './earlierAddresses'
@@ -113,12 +114,22 @@ export function mergeApiDomains(record?: ApiDomains | null) {
   earlierAddresses.trust(record?.domain?.domainUrl)
 }
 
+const applicationPages = new Set<string>()
+
+/** The application service has named the address of a page. The shell learns it before anybody can open it. */
+export function knowApplicationPage(address: string): void {
+  if (!isServiceAddress(address) || takesSession(address, 'page')) return
+  applicationPages.add(withoutParts(address))
+  if (hasShell()) askShell('know-application-page', { url: address }).catch(() => {})
+}
+
 const places = (): ServicePlaces => ({
   settings: deploymentSettings,
   stage: pageEnvironment().KORVANE_STAGE ?? '',
   ownServer: configuredHost(),
   appDomains: movedHosts(),
   apiDomains,
+  applicationPages,
 })
 
 /** Whether a request there may carry the user's session. */

@@ -6,7 +6,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { withoutQuery } from './address'
 import { clientCertify } from './clientCertify'
 import { common } from './common'
-import { getDomainByTenantId, getDomainUrl, isSignInPage } from './domains'
+import { getDomainByTenantId, getDomainUrl, isSignInPage, knowApplicationPage } from './domains'
 import { insist } from './insist'
 import { isError } from './serviceError'
 
@@ -56,6 +56,7 @@ export async function buildSsoUrl({
   refused,
 }: SsoOptions): Promise<string> {
   if (!needsSsoLogin(url, isApplication)) return url
+  if (isApplication) knowApplicationPage(url)
   const user = vuexBridge.getLogonUser() ?? {}
   const named = url.includes('useUrlTenant=true') ? parseUrlQuery(url).tenantId : ''
   const tenant = String(named || tenant_id || user.tenant_id || '')

@@ -132,11 +132,11 @@ export class Downloads {
   }
 
   /** For an own page, from the service with its cookies. */
-  start(page: ShownPage, url: string) {
-    this.#sendFor(page, url).catch(() => this.#tellUnreachable(page, url))
+  start(page: ShownPage, url: string, referrer?: string) {
+    this.#sendFor(page, url, referrer).catch(() => this.#tellUnreachable(page, url))
   }
 
-  async #sendFor(page: ShownPage, url: string) {
+  async #sendFor(page: ShownPage, url: string, referrer?: string) {
     const isOfService = this.core.requests.isOfService(url)
     const session = this.core.session(isOfService ? 'download' : 'download-elsewhere')
     session.onPermission(() => true)
@@ -148,7 +148,7 @@ export class Downloads {
     const copies = cookies.flatMap(cookie => copiesFor(this.core.requests.serviceHosts, cookie))
     // the browser may refuse one that this download does not need
     await Promise.allSettled(copies.map(copy => session.cookies.set(copy)))
-    if (await envoy.save(url)) return
+    if (await envoy.save(url, referrer)) return
     envoy.close()
     throw new Error(`nothing to download at ${url}`)
   }

@@ -148,14 +148,15 @@ export class Helper {
   }
 
   /** With the cache, the proxy and the certificates of the own pages' session. */
-  async fetch(url: string, range?: string): Promise<Fetched> {
+  async fetch(url: string, hasCookies: boolean, range?: string): Promise<Fetched> {
     const [status, headers, body] = await this.call<[number, Record<string, string>, string]>(
-      `async (url, Range) => {
-        const answer = await fetch(url, { credentials: 'include', headers: Range ? { Range } : {} })
+      `async (url, credentials, Range) => {
+        const answer = await fetch(url, { credentials, headers: Range ? { Range } : {} })
         const bytes = new Uint8Array(await answer.arrayBuffer())
         return [answer.status, Object.fromEntries(answer.headers), bytes.toBase64()]
       }`,
       url,
+      hasCookies ? 'include' : 'omit',
       range,
     )
     return { status, headers: shownHeaders(headers), body: Buffer.from(body, 'base64') }

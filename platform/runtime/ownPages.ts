@@ -120,8 +120,8 @@ export class WindowPage extends ShownPage {
   print() {
     if (!this.core.headless) this.tellPage('print')
   }
-  download(url: string) {
-    this.core.downloads.start(this, url)
+  download(url: string, referrer?: string) {
+    this.core.downloads.start(this, url, referrer)
   }
   close() {
     void this.window.destroy()
@@ -194,8 +194,8 @@ export class OwnView extends EmbeddedPage {
   print() {
     if (!this.core.headless) this.tellPage('print')
   }
-  download(url: string) {
-    this.core.downloads.start(this, url)
+  download(url: string, referrer?: string) {
+    this.core.downloads.start(this, url, referrer)
   }
 
   /** Its part of the window's picture. */

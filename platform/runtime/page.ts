@@ -436,7 +436,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     return Buffer.from(data, 'base64')
   }
 
-  abstract download(url: string): void
+  abstract download(url: string, referrer?: string): void
 
   openDevTools() {
     this.core.devTools.open(this).catch(() => {})

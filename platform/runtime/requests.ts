@@ -1,4 +1,4 @@
-import { withoutSession } from '#constant/sessionPaths'
+import { type SessionUse, withoutSession } from '#constant/sessionPaths'
 import { AnsweredCookies } from '#runtime/answeredCookies'
 import { type Channel, type ProtocolEvents, binary } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
@@ -39,6 +39,7 @@ interface Guarded {
 export class Requests {
   readonly #guarded = new Set<Guarded>()
   #serviceOrigins: readonly string[] = []
+  #takesSession: TakesSession = () => true
 
   constructor(private readonly core: Core) {}
 
@@ -49,8 +50,14 @@ export class Requests {
     return new Set(this.#serviceOrigins.map(origin => new URL(origin).hostname))
   }
 
-  setServiceOrigins(origins: Iterable<string>) {
+  /** Whether the session's cookies may go to an address whoever has written it. */
+  takesSession(url: string, ...uses: SessionUse[]) {
+    return this.isOfService(url) && uses.some(use => this.#takesSession(url, use))
+  }
+
+  setServiceOrigins(origins: Iterable<string>, takesSession: TakesSession = () => true) {
     this.#serviceOrigins = [...origins]
+    this.#takesSession = takesSession
     this.core.helper.sendCookiesTo(this.#serviceOrigins)
     for (const guarded of this.#guarded) this.#watch(guarded)
   }
@@ -174,18 +181,38 @@ export class Requests {
     }
     if (isCallOfPackage) return this.#callService(guarded, paused)
     if (!isOwn) {
-      const isDocument = resourceType === 'Document'
+      if (resourceType !== 'Document') return channel.tellBrowser('Fetch.continueRequest', { requestId })
+      const more = { ...(await this.#lessCookies(request)), ...(this.isOfService(request.url) && uncached) }
       return channel.tellBrowser('Fetch.continueRequest', {
         requestId,
-        interceptResponse: isDocument,
-        headers:
-          isDocument && this.isOfService(request.url) ? joinHeaders(request.headers, uncached) : undefined,
+        interceptResponse: true,
+        headers: Object.keys(more).length ? joinHeaders(request.headers, more) : undefined,
       })
     }
     if (request.url.startsWith(this.core.origin)) return this.#answerFile(channel, paused, page)
     if (['Image', 'Media', 'Font', 'Stylesheet'].includes(resourceType))
       return this.#fetchFor(channel, paused)
     return this.#callService(guarded, paused)
+  }
+
+  /**
+   * Web views have the user's log-ins for each host of the service, and anybody can lead them to any address there. So
+   * these go where the service shows pages and files, and where its own pages lead. At another port of the host
+   * somebody else may listen, whose own cookies stay.
+   */
+  async #lessCookies({ url, headers }: Paused['request']): Promise<Record<string, string>> {
+    const given = valueOf(headers, 'Cookie')
+    if (!given || !this.serviceHosts.has(new URL(url).hostname)) return {}
+    if (this.isOfService(url)) {
+      const from = valueOf(headers, 'Referer') ?? ''
+      const isLedOn = URL.canParse(from) && new URL(from).origin === new URL(url).origin
+      return this.takesSession(url, 'page', 'file') || (isLedOn && this.takesSession(from, 'page'))
+        ? {}
+        : { Cookie: '' }
+    }
+    const own = new Set((await this.core.session().cookies.list(url)).map(({ name }) => name))
+    const others = given.split('; ').filter(pair => !own.has(pair.split('=', 1)[0] ?? ''))
+    return { Cookie: others.join('; ') }
   }
 
   async #answerCall({ channel, frames }: Guarded, { requestId, frameId, request }: Paused) {
@@ -252,11 +279,15 @@ export class Requests {
 
   /**
    * The client's pages are isolated: the browser shows them nothing of other hosts that does not say it may be
-   * shown. So the shell gets it with the session's cache, from the service with its cookies too, and says so for it.
+   * shown. So the shell gets it with the session's cache, files of the service with its cookies too, and says so for it.
    */
   async #fetchFor(channel: Channel, { requestId, request }: Paused) {
     const range = firstPart(rangeOf(request.headers))
-    const { status, headers, body } = await this.core.helper.fetch(request.url, range)
+    const { status, headers, body } = await this.core.helper.fetch(
+      request.url,
+      this.takesSession(request.url, 'file'),
+      range,
+    )
     this.#fulfil(channel, requestId, status, body, headers, {
       'Cross-Origin-Resource-Policy': 'cross-origin',
       'Access-Control-Allow-Origin': '*',
@@ -352,6 +383,8 @@ export class Requests {
  * address to the disk. It keeps no answer to a request with such a condition, which every answer meets.
  */
 const uncached = { 'If-Unmodified-Since': 'Fri, 31 Dec 9999 23:59:59 GMT' }
+
+type TakesSession = (url: string, use: SessionUse) => boolean
 
 const rangeOf = (headers: Record<string, string>) => valueOf(headers, 'Range')
 

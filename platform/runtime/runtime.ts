@@ -109,7 +109,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     page: (id: number) => core.pages.get(id),
     pages: () => [...core.pages.values()],
     fileAddress: (path: string) => fileAddress(origin, path),
-    setServiceOrigins: (origins: Iterable<string>) => core.requests.setServiceOrigins(origins),
+    setServiceOrigins: core.requests.setServiceOrigins.bind(core.requests),
     setProxy: (rules: Parameters<Runtime['setProxy']>[0]) => core.helper.setProxy(rules),
     onProxyLogin: (answer: Parameters<Runtime['onProxyLogin']>[0]) => void (core.helper.loginFor = answer),
     processes: () => core.processes.all(),

@@ -123,9 +123,9 @@ export class WebPage extends EmbeddedPage {
     void this.save(url).catch(() => {})
   }
   /** By a load that the answer turns into a download, so that it has the session's cookies. False when it fails. */
-  async save(url: string) {
+  async save(url: string, referrer = this.url) {
     this.core.requests.saveNext(this.channel, url)
-    const { errorText } = await this.channel.send('Page.navigate', { url, referrer: this.url })
+    const { errorText } = await this.channel.send('Page.navigate', { url, referrer })
     return errorText === 'net::ERR_ABORTED'
   }
   clearData(types: Record<string, boolean>) {

@@ -1,4 +1,5 @@
 import { errorText } from '#constant/errorText'
+import { withoutParts } from '#constant/sessionPaths'
 import { askToLeave } from '#main/windows/askToLeave'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
 import type { MenuItem, Page } from '#runtime/types'
@@ -161,9 +162,21 @@ export function webViewActions(shell: Shell) {
       if (chosen === 'inspect') guest.openDevTools()
     },
 
-    'web-download': (window, { showAlert, downloadPath }: { showAlert?: boolean; downloadPath: string }) => {
+    /** A page knows better than the shell what the application service has said. */
+    'know-application-page': (_window, { url }: { url: string }) =>
+      void shell.applicationPages.add(withoutParts(url)),
+
+    /** `pageAddress` is that of the hosted page which has asked for it. */
+    'web-download': (
+      window,
+      {
+        showAlert,
+        downloadPath,
+        pageAddress,
+      }: { showAlert?: boolean; downloadPath: string; pageAddress?: string },
+    ) => {
       sessions.setQuietDownloads(window, showAlert === false)
-      window.webContents.download(downloadPath)
+      window.webContents.download(downloadPath, pageAddress)
     },
   })
 }

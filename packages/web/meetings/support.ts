@@ -70,7 +70,8 @@ export async function allowedFor({ inviteType, tenantId }: NormalRequest) {
   const { guideUrl } = res.global?.pages ?? {}
   if (!guideUrl) Toast(lang('暂不支持该功能'))
   else {
-    const url = await buildSsoUrl({ url: tenantDataCenterUrl(guideUrl, tenantId), tenant_id: tenantId })
+    const page = tenantDataCenterUrl(guideUrl, tenantId)
+    const url = await buildSsoUrl({ url: page, tenant_id: tenantId, isApplication: true })
     await pageActions.openWebDialog({ url, width: '350px', showClose: true })
   }
   return undefined

@@ -8,6 +8,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { applyApp, getAppOauth, getServiceInfo } from '#http/callbacks/applications'
 import { type AddressValues, clientCertify } from '#http/clientCertify'
+import { isServiceAddress } from '#http/domains'
 import { insist } from '#http/insist'
 import { buildSsoUrl, needsSsoLogin } from '#http/ssoUrl'
 import { Toast } from '#web/base'
@@ -131,7 +132,8 @@ export class AppOpener {
     const isCentre = this.#options.moduleType === APP_MODULE_TYPE.APPLICATION_CENTER
     const address = isCentre ? pcUrl : given || pcUrl
     if (!address) return void Toast(lang('未找到应用地址'))
-    const origin = webOrigin(pcUrl)
+    /** A message may lead to any page of an application, where it has a host of its own. */
+    const origin = isServiceAddress(pcUrl) ? undefined : webOrigin(pcUrl)
     const isApplication =
       this.#isOfService || address === pcUrl || (origin !== undefined && webOrigin(address) === origin)
     const app = {

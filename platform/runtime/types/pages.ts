@@ -101,7 +101,8 @@ export interface Page extends Events<PageEvents> {
   pdf(): Promise<Uint8Array>
   /** The system's print dialog. Headless: nothing. */
   print(): void
-  download(url: string): void
+  /** The service's cookies go along to its files, and to what the page at `referrer`, one of its own, leads to. */
+  download(url: string, referrer?: string): void
   /** In a window of their own. Headless: `devTools` events alone. */
   openDevTools(): void
   closeDevTools(): void

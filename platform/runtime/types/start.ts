@@ -1,3 +1,4 @@
+import type { SessionUse } from '#constant/sessionPaths'
 import type { Events } from './common'
 import type { Desktop } from './desktop'
 import type { Ipc } from './messages'
@@ -71,7 +72,8 @@ export interface Runtime extends Events<{ browserGone: [BrowserEnd] }> {
   pages(): Page[]
   /** The address under which own pages read a local file, byte ranges included. */
   fileAddress(path: string): string
-  setServiceOrigins(origins: Iterable<string>): void
+  /** Where nothing is said of addresses, each may have come from anybody, and have the session's cookies. */
+  setServiceOrigins(origins: Iterable<string>, takesSession?: (url: string, use: SessionUse) => boolean): void
   /** One setting for all sessions. */
   setProxy(proxy: ProxyRules): Promise<void>
   /** Asked when a proxy (never a web server) wants a name and a password. */

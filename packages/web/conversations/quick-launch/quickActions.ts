@@ -36,7 +36,7 @@ export async function openCreateSchedule(fields: Attributes = {}) {
 }
 
 async function openMeetingPage(path: string) {
-  const url = await buildSsoUrl({ url: tenantDataCenterUrl(path) })
+  const url = await buildSsoUrl({ url: tenantDataCenterUrl(path), isApplication: true })
   await pageActions.openLink({ url, use: 'internalBrowser' })
 }
 

@@ -18,7 +18,7 @@ export async function openTencentAuthorization(
   }
   const page = withParameters(tenantDataCenterUrl(global?.pages?.authUrl ?? '', tenantId), query)
   showSecurityVerify({
-    url: await buildSsoUrl({ url: page, tenant_id: tenantId }),
+    url: await buildSsoUrl({ url: page, tenant_id: tenantId, isApplication: true }),
     tencentAuthCallBack: ({ result }) => void (result === true && goOn()),
   })
 }

@@ -54,9 +54,10 @@ export async function downloadWebFile(
 ) {
   // another one may stand there when the user has answered
   const pageHost = hostOf(page)
+  const pageAddress = page.address()
   if (!(await mayDownload(textOf(request.fileKey), page))) return
   write([...readWebDownloadRecords(), { ...request, pageHost }])
-  runCommand('web-download', { showAlert: true, downloadPath: textOf(request.fileKey) })
+  runCommand('web-download', { showAlert: true, downloadPath: textOf(request.fileKey), pageAddress })
 }
 
 export function sendDownloadFileList({ requestId }: Fields, page: HostedPage) {
