@@ -93,3 +93,56 @@ it('gives files and tokens to the service’s own pages, and not to a neighbour 
     .filter(path => readFileSync(path).includes(token))
   expect(holding).toEqual([])
 })
+
+it('does nothing in the reader’s name at an address that others have written', async () => {
+  const { page } = zhang
+  const deed = (by: string) => `${service.url}/sorrel-ec-link/group/pc/exit?by=${by}`
+  const send = (contentType: number, content: object, extend?: object) =>
+    service.control.message({
+      from: 2001,
+      to: 1001,
+      contentType,
+      content: { ...content, extend: extend && JSON.stringify(extend) },
+    })
+  service.control.forgetRequests()
+  // a click beside the last page takes it away
+  await zhang.open('李四')
+
+  // shown without a click
+  send(2, { content: '很长的话' }, { completeContent: { enable: true, url: deed('text') } })
+  send(8, { path: deed('picture'), fileName: 'a.png', size: 9, extent: { width: 60, height: 40 } })
+  const data = { url: deed('stream'), ownerUserId: 'u1001', deviceType: 'pc-v2.8' }
+  sendCard({
+    cardVersion: 9,
+    titleZone: { type: 0, title: '带图的卡片', icon: deed('icon') },
+    contentZone: [
+      { type: 'imageView', data: { url: deed('view') }, name: '图' },
+      { type: 'streamingView', data },
+    ],
+  })
+  await zhang.hears('带图的卡片')
+
+  // and by a click
+  for (const [title, openType] of [
+    ['在浏览器', 2],
+    ['在旁边', 4],
+  ] as const) {
+    const address = `${deed(`click-${openType}`)}&t=\${vltAccessToken}`
+    sendCard({ cardVersion: 9, titleZone: { type: 0, title }, url: address, pcOpen: { openType } })
+    await (await (await zhang.row(title)).waitForSelector('.card'))!.click()
+  }
+  const deeds = () => service.control.requests().filter(({ path }) => path.endsWith('/group/pc/exit'))
+  const expected = ['click-2', 'click-4', 'icon', 'picture', 'text', 'view']
+  await expect
+    .poll(() => [...new Set(deeds().map(({ query }) => query.by?.split('.')[0]))].sort())
+    .toEqual(expected)
+  for (const { query, headers } of deeds()) {
+    expect([query.by, query.t, headers.vlt_access_token]).toEqual([
+      query.by,
+      query.t && '${vltAccessToken}',
+      undefined,
+    ])
+    expect(headers.cookie ?? '').not.toMatch(/a00|a01|vlt_access_token/)
+  }
+  expect(await page.evaluate(() => document.body.innerText)).not.toContain('登录已过期')
+})

@@ -42,7 +42,8 @@ describe('group', () =>
     getStickCardInfo: [
       [{ url: '/sorrel-ec-schedule/card?id=1', ...space }],
       'GET /sorrel-ec-schedule/card?id=1',
-      other,
+      // whoever has named the address gets nothing done in the user's name
+      { tenant: 'other' },
     ],
     getGroupAssistantSkill: [
       [{ groupId: 5, tenantId: 'other' }],

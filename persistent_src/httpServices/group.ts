@@ -92,7 +92,7 @@ export const group = {
     ),
 
   getStickCardInfo: ({ url, qzId }: SpaceScope & { url: string }) =>
-    call.get<StickCardContent>(url, {}, { qzId }),
+    call.get<StickCardContent>(url, {}, { qzId, foreign: 'card' }),
 
   getGroupAssistantSkill: ({ groupId, tenantId }: TenantScope & { groupId: Id }) =>
     call.get('/sorrel-ec-link/digitalConfig/mobile/getInfo', { groupId }, { tenantId }),

@@ -24,6 +24,8 @@ interface Guarded {
   isOwn: boolean
   /** Origins of the packages that it was given. */
   packages: Set<string>
+  /** Other ports of the service's hosts, from which it shows pages. */
+  otherPorts: Set<string>
   /** Own pages. */
   cookies?: AnsweredCookies
   /** The next load of the address goes out as a form. */
@@ -46,6 +48,9 @@ export class Requests {
   isOfService(url: string) {
     return this.#serviceOrigins.includes(new URL(url).origin)
   }
+  #isAtServiceHost(url: string) {
+    return this.serviceHosts.has(new URL(url).hostname)
+  }
   get serviceHosts() {
     return new Set(this.#serviceOrigins.map(origin => new URL(origin).hostname))
   }
@@ -65,7 +70,15 @@ export class Requests {
   guard(channel: Channel, frames: Frames, session: BrowserSession, gone: Promise<void>) {
     const isOwn = session.partition === ''
     const cookies = isOwn ? new AnsweredCookies(channel, session.cookies) : undefined
-    const guarded: Guarded = { channel, frames, session, isOwn, packages: new Set(), cookies }
+    const guarded: Guarded = {
+      channel,
+      frames,
+      session,
+      isOwn,
+      packages: new Set(),
+      otherPorts: new Set(),
+      cookies,
+    }
     this.#guarded.add(guarded)
     channel.on('Fetch.requestPaused', request => {
       this.#answer(guarded, request).catch(() =>
@@ -117,7 +130,7 @@ export class Requests {
     this.#watch(guarded)
   }
 
-  #watch({ channel, session, isOwn, packages, post }: Guarded) {
+  #watch({ channel, session, isOwn, packages, otherPorts, post }: Guarded) {
     const patterns: Pattern[] = [{ urlPattern: syncAddress }]
     if (isOwn) {
       patterns.push({ urlPattern: `${this.core.origin}${filePath}*` })
@@ -127,7 +140,7 @@ export class Requests {
     } else {
       patterns.push({ urlPattern: 'http*', resourceType: 'Document' })
     }
-    for (const origin of packages) patterns.push({ urlPattern: `${origin}/*` })
+    for (const origin of [...packages, ...otherPorts]) patterns.push({ urlPattern: `${origin}/*` })
     if (isOwn || packages.size) {
       for (const origin of this.#serviceOrigins) patterns.push({ urlPattern: `${origin}/*` })
     }
@@ -181,11 +194,21 @@ export class Requests {
     }
     if (isCallOfPackage) return this.#callService(guarded, paused)
     if (!isOwn) {
-      if (resourceType !== 'Document') return channel.tellBrowser('Fetch.continueRequest', { requestId })
-      const more = { ...(await this.#lessCookies(request)), ...(this.isOfService(request.url) && uncached) }
+      const isDocument = resourceType === 'Document'
+      const isOfService = this.isOfService(request.url)
+      if (
+        isDocument &&
+        !isOfService &&
+        this.#isAtServiceHost(request.url) &&
+        !guarded.otherPorts.has(origin)
+      ) {
+        guarded.otherPorts.add(origin)
+        this.#watch(guarded)
+      }
+      const more = { ...(await this.#lessCookies(paused)), ...(isDocument && isOfService && uncached) }
       return channel.tellBrowser('Fetch.continueRequest', {
         requestId,
-        interceptResponse: true,
+        interceptResponse: isDocument,
         headers: Object.keys(more).length ? joinHeaders(request.headers, more) : undefined,
       })
     }
@@ -200,10 +223,12 @@ export class Requests {
    * these go where the service shows pages and files, and where its own pages lead. At another port of the host
    * somebody else may listen, whose own cookies stay.
    */
-  async #lessCookies({ url, headers }: Paused['request']): Promise<Record<string, string>> {
+  async #lessCookies({ request, resourceType }: Paused): Promise<Record<string, string>> {
+    const { url, headers } = request
     const given = valueOf(headers, 'Cookie')
-    if (!given || !this.serviceHosts.has(new URL(url).hostname)) return {}
+    if (!given || !this.#isAtServiceHost(url)) return {}
     if (this.isOfService(url)) {
+      if (resourceType !== 'Document') return {}
       const from = valueOf(headers, 'Referer') ?? ''
       const isLedOn = URL.canParse(from) && new URL(from).origin === new URL(url).origin
       return this.takesSession(url, 'page', 'file') || (isLedOn && this.takesSession(from, 'page'))
@@ -307,7 +332,9 @@ export class Requests {
         'Access-Control-Max-Age': '7200',
       })
     }
-    const isBare = valueOf(headers, withoutSession) !== undefined
+    const isPicture = valueOf(headers, 'Accept')?.startsWith('image/')
+    const isBare =
+      valueOf(headers, withoutSession) !== undefined || (isPicture && !this.takesSession(url, 'file'))
     const cookies = isOwn && !isBare ? await session.cookies.list(url) : []
     if (networkId) answered?.expect(networkId, url)
     const Cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')

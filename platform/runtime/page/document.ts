@@ -85,7 +85,8 @@ function describe(event: MouseEvent) {
 export function offerEdits(port: Port) {
   const sheets = new Map<string, CSSStyleSheet>()
   const zoomSheet = new CSSStyleSheet()
-  const pictureOf = async (url: string) => new Uint8Array(await (await fetch(url)).arrayBuffer())
+  const pictureOf = async (url: string) =>
+    new Uint8Array(await (await fetch(url, { headers: { Accept: 'image/*' } })).arrayBuffer())
   port.offer({
     insertStyle(name: string, css: string) {
       const sheet = new CSSStyleSheet()

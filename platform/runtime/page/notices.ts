@@ -6,7 +6,9 @@ const iconSize = 96
 /** As a PNG, whatever it was. Nothing for one that the page may not read. */
 async function readIcon(url: string) {
   try {
-    const bitmap = await createImageBitmap(await (await fetch(url)).blob())
+    const bitmap = await createImageBitmap(
+      await (await fetch(url, { headers: { Accept: 'image/*' } })).blob(),
+    )
     const scale = Math.min(1, iconSize / Math.max(bitmap.width, bitmap.height))
     const canvas = new OffscreenCanvas(Math.ceil(bitmap.width * scale), Math.ceil(bitmap.height * scale))
     canvas.getContext('2d')!.drawImage(bitmap, 0, 0, canvas.width, canvas.height)

@@ -3,7 +3,7 @@ import { logger } from '#common/logger'
 import { TransferState, TransferType } from '#common/transfer'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
-import { isServiceAddress } from '#http/domains'
+import { takesSession } from '#http/domains'
 import { FileDownloader } from './fileDownloader'
 import { type TransferTools, pageTools } from './tools'
 import { type QueuedTransfer, TransferQueue } from './transferQueue'
@@ -63,9 +63,9 @@ export class DownloadQueue extends TransferQueue {
     return { url: address.path, fileExt: address.fileExt }
   }
 
-  /** The session goes to the service alone: an address may come from anybody. */
+  /** The session goes to the service's files alone: an address may come from anybody. */
   private getHeader({ bindInfo: { ytenantId } }: QueuedTransfer, url: string): Record<string, string> {
-    if (!isServiceAddress(url)) return {}
+    if (!takesSession(url, 'file')) return {}
     const { tenant_id = '', vlt_access_token = '' } = vuexBridge.getLogonUser() ?? {}
     const tenantId = ytenantId === 'ec_social' ? tenant_id : (ytenantId ?? '')
     return { ...(tenantId && { tenantId }), cookie: `vlt_access_token=${vlt_access_token}` }

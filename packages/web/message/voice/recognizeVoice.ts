@@ -23,7 +23,7 @@ const [beforeFirst, beforeLast] = [500, 40]
 const longest = 60_000
 
 async function download(url: string): Promise<string> {
-  const { data } = await plainHttp.get<Blob>(url, { responseType: 'blob' })
+  const { data } = await plainHttp.get<Blob>(url, { responseType: 'blob', foreign: 'file' })
   const address = await readFileAsDataUrl(data)
   return address.slice(address.indexOf(',') + 1)
 }

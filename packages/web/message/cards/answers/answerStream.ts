@@ -1,15 +1,17 @@
 import { type InjectionKey, onScopeDispose, reactive, watch } from 'vue'
+import { isRobot } from '#common/ids'
 import { type Fields, readFields, recordsOf, textIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { openEventStream } from '#common/openEventStream'
 import { vuexBridge } from '#common/vuexBridge'
 import { closeRobotChat } from '#http/closeRobotChat'
-import { isServiceAddress } from '#http/domains'
+import { takesSession } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { IMDigitalAiAssistant } from '#im/cache/profiles/assistants'
 import type { CardView } from '#im/client'
 import { placeOf } from '#web/shared/cards/addressValues'
+import { authorOf, isOfMember } from '#web/shared/isOfMember'
 import { type ThoughtStep, withPieces } from './thoughtSteps'
 
 /** An answer on its way to the card that shows it. */
@@ -75,8 +77,10 @@ export function useAnswerStream(message: IMMessage, views: () => readonly CardVi
   function start(data: Fields) {
     const reqUrl = textOf(data.url)
     closeChatId = textOf(data.closeChatId)
-    // whoever sends a card names the address: the user's token goes to the service alone
-    if (!isServiceAddress(reqUrl)) return fail()
+    // robots alone answer, and the user's token goes nowhere but where their answers are told
+    const author = authorOf(message)?.id
+    if (!isRobot(author) && isOfMember(message)) return fail()
+    if (!takesSession(reqUrl, 'answer')) return fail()
     answer.phase = 'waiting'
     asked.add(msgId)
     logger.info({ message: '记录流式视图请求', extra: { msgId } })
