@@ -42,8 +42,7 @@ describe('group', () =>
     getStickCardInfo: [
       [{ url: '/sorrel-ec-schedule/card?id=1', ...space }],
       'GET /sorrel-ec-schedule/card?id=1',
-      // whoever has named the address gets nothing done in the user's name
-      { tenant: 'other' },
+      other,
     ],
     getGroupAssistantSkill: [
       [{ groupId: 5, tenantId: 'other' }],

@@ -73,4 +73,7 @@ it('does not sign in twice', async () => {
   const signed = 'https://apps.example/CAS/login?service=x'
   expect(await getSsoUrl({ url: signed })).toBe(signed)
   expect(await getSsoUrl({ url: 'https://apps.example/', tenantId: '5' })).toContain('vltTempToken=T-5')
+  // a card may name the tenant
+  const given = await getSsoUrl({ url: 'https://apps.example/', tenantId: 'x&service=y' })
+  expect(new URL(given).searchParams.getAll('service')).toEqual(['https://apps.example/'])
 })

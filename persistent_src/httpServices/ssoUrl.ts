@@ -60,11 +60,13 @@ export async function buildSsoUrl({
   const user = vuexBridge.getLogonUser() ?? {}
   const named = url.includes('useUrlTenant=true') ? parseUrlQuery(url).tenantId : ''
   const tenant = String(named || tenant_id || user.tenant_id || '')
+  // a card may have named the tenant
+  const tenantId = encodeURIComponent(tenant)
   const reply = await insist(() => common.getVltTempToken({ token: user.token, tenant_id: tenant }), pauses)
   if (isError(reply)) refused?.()
   if (isError(reply) || !reply?.vltTmpToken || reply.userExistVlt === false) return url
 
-  const token = reply.vltTmpToken
+  const token = encodeURIComponent(reply.vltTmpToken)
   const locale = vuexBridge.getLanguage().alias ?? 'zh_CN'
   const address = await signedAddress()
   logger.info({ message: '单点登录地址', extra: { ssoURL: withoutQuery(address) } })
@@ -77,10 +79,10 @@ export async function buildSsoUrl({
     const identity = user.identityId ?? ''
     if (useCasLogin) {
       const home = getDomainByTenantId(tenant) || getDomainUrl() || appConfig.dovHost
-      const login = `${home}/login?tenantId=${tenant}&locale=${locale}&identityId=${identity}&service=${encodeURIComponent(url)}`
+      const login = `${home}/login?tenantId=${tenantId}&locale=${locale}&identityId=${identity}&service=${encodeURIComponent(url)}`
       return `${appConfig.vltSsoHost}/cas/login?ignoreCycle=1&token=${token}&service=${encodeURIComponent(login)}`
     }
-    const fields = `vltTempToken=${token}&locale=${locale}&tenantId=${tenant}&vltUserId=${user.vlt_user_id ?? ''}&identityId=${identity}`
+    const fields = `vltTempToken=${token}&locale=${locale}&tenantId=${tenantId}&vltUserId=${user.vlt_user_id ?? ''}&identityId=${identity}`
     const target = encodeURIComponent(safeForPortal(url))
     return `${appConfig.dovHost}/sorrel-ec-base/login/pc/forward?${fields}&service=${target}`
   }

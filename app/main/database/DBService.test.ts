@@ -20,11 +20,14 @@ afterAll(() => program.remove())
 
 let folder: string
 let lines: string[]
+/** What stood behind the lines. */
+let details: string[]
 let time: number
 const services: DatabaseHandle[] = []
 beforeEach(() => {
   folder = join(mkdtempSync(join(tmpdir(), 'korvane-service-')), 'sqlite')
   lines = []
+  details = []
   time = 1_000_000
 })
 afterEach(async () => {
@@ -33,7 +36,12 @@ afterEach(async () => {
 })
 
 function service(memberId: string | number = 1001, scriptFile = program.scriptFile) {
-  const write = (level: string) => (text: unknown) => void lines.push(`${level} ${String(text)}`)
+  const write =
+    (level: string) =>
+    (text: unknown, ...parts: unknown[]) => {
+      lines.push(`${level} ${String(text)}`)
+      details.push(JSON.stringify(parts))
+    }
   const dbLogger = Object.fromEntries(
     ['debug', 'info', 'warn', 'error', 'fatal'].map(level => [level, write(level)]),
   ) as unknown as Logger
@@ -75,7 +83,7 @@ describe("a member's database", () => {
     const answers = await Promise.allSettled([
       database.execSql('insert', insert, { keyword: 'a', value: 1 }, undefined),
       database.execSql('get', count),
-      database.execSql('insert', insert, { keyword: 'a', value: 2 }),
+      database.execSql('insert', insert, { keyword: 'a', value: '我明天辞职', messageId: 'm1' }),
       database.execSql('constructor', insert),
       database.execSql('all', 'SELECT value FROM cache WHERE keyword = ?', 'a'),
     ])
@@ -87,6 +95,8 @@ describe("a member's database", () => {
       { value: [{ value: '1' }] },
     ])
     expect(lines).toContain('error 数据库处理异常')
+    expect(details.join()).toContain('m1')
+    expect(details.join()).not.toContain('辞职')
   })
 
   test.each(['../1001', 'a/b', 'a\\b', '..'])('is refused for the member id %j', async id => {

@@ -1,6 +1,6 @@
 import { DataBase } from './DataBase'
 import type { DatabaseLogLevel } from './log'
-import { loggable } from './logParts'
+import { idsAndSizes, loggable } from './logParts'
 import type { DatabaseRequest, RequestMessage, WorkerMessage } from './messages'
 import { isOperation, operations } from './operations'
 
@@ -53,7 +53,12 @@ export function createDataBaseService({ folder, name, dbLog, post }: Options) {
       post({ type: 'response', seq, response: answer(request), ts: Date.now() })
     } catch (error) {
       const { sql, args } = request.type === 'execSql' ? request : {}
-      log.error('数据库处理异常', sql, args, error)
+      log.error(
+        '数据库处理异常',
+        sql,
+        args?.map(argument => idsAndSizes(argument)),
+        error,
+      )
       const text = error instanceof Error ? (error.stack ?? String(error)) : String(error)
       post({ type: 'response', seq, error: text, ts: Date.now() })
     }

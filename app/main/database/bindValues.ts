@@ -1,4 +1,5 @@
 import type { DatabaseLog } from './log'
+import { idsAndSizes } from './logParts'
 
 /**
  * The binding hands every number to SQLite as floating point, and a text column then keeps 1001 as "1001.0". Whole
@@ -30,7 +31,7 @@ export function sanitizeBindParams(argument: unknown, log: DatabaseLog): unknown
     if (typeof value === 'boolean') return value ? 1n : 0n
     if (typeof value === 'number') return Number.isFinite(value) ? exact(value) : null
     if (typeof value !== 'object' || ArrayBuffer.isView(value)) return value
-    log.error('sanitizeBindParams: 非法字段类型(已序列化兜底)', field, value)
+    log.error('sanitizeBindParams: 非法字段类型(已序列化兜底)', field, idsAndSizes(value, field))
     return toJson(value)
   })
 }

@@ -27,3 +27,14 @@ export function loggable(value: unknown): unknown {
     ]),
   )
 }
+
+const isId = (name: string) => /^id$|[a-z]Id$/.test(name)
+
+/** The values of a statement as far as they help to find what went wrong with it: most are what members wrote to each other. */
+export function idsAndSizes(value: unknown, name = ''): unknown {
+  if (typeof value === 'string') return isId(name) ? value : `${value.length} 字`
+  if (typeof value !== 'object' || value === null) return value
+  if (ArrayBuffer.isView(value)) return `${value.byteLength} 字节`
+  if (Array.isArray(value)) return value.map(item => idsAndSizes(item, name))
+  return Object.fromEntries(Object.entries(value).map(([key, field]) => [key, idsAndSizes(field, key)]))
+}

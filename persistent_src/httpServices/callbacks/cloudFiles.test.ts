@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Clock } from '#common/clock'
 import { isError } from '../serviceError'
 import { startService } from '../testing/registryTable'
-import { getFileDetailUrl, getOnlineEditUrl } from './cloudFiles'
+import { getFileDetailUrl, getOnlineEditUrl, getShareInfo } from './cloudFiles'
 
 const file = { accessToken: 't', fid: 'f', qz_id: '77', entityType: 1, imFileType: 2 }
 
@@ -31,6 +31,11 @@ test('a busy editing service is asked again where it says, for ten seconds', asy
   expect(isError(await getOnlineEditUrl({ ...file, error }, clock))).toBe(true)
   expect(error).toHaveBeenCalledWith(expect.objectContaining({ message: 'timeout' }))
 
+  // anybody can write an address into a message
+  const forged = { ...file, shareDomainUrl: 'https://evil.example/' }
+  expect(getFileDetailUrl(forged)).not.toContain('evil.example')
+  service.say({ code: 0, data: { domainUrl: 'https://a.example/' } })
+  await getShareInfo({ shareCode: 's' })
   const shared = { ...file, shareDomainUrl: 'https://a.example/' }
   service.say(ready)
   expect(await getOnlineEditUrl(shared, clock)).toMatchObject({

@@ -33,8 +33,13 @@ export interface CloudFile extends CloudFileScope {
 const spaceTenant = ({ fileQzId, qz_id }: CloudFileScope) =>
   vuexBridge.getTenantIdBySpaceId(fileQzId || qz_id || '')
 
+/** Where files were shared, as the service has said. A message could name any other place under a file's name. */
+const shareDomains = new Set<string>()
+const sharedAt = ({ shareDomainUrl = '' }: CloudFileScope) =>
+  shareDomains.has(shareDomainUrl) ? shareDomainUrl : undefined
+
 function businessTenant(scope: CloudFileScope): string | undefined {
-  if (scope.shareDomainUrl) return scope.business_tenant_id || undefined
+  if (sharedAt(scope)) return scope.business_tenant_id || undefined
   if (Number(scope.entityType) === personal) return personalTenant
   return (Number(scope.entityType) === 1 && spaceTenant(scope)) || undefined
 }
@@ -47,8 +52,8 @@ const settingsOf = (scope: CloudFileScope) => {
 
 /** A page about a file: where it was shared, at the portal, or at the data centre of its tenant. */
 function pageAddress(path: string, scope: CloudFileScope, tenantId: string): string {
-  const { shareDomainUrl = '' } = scope
-  if (isWebAddress(shareDomainUrl)) return joinAddress(shareDomainUrl, path)
+  const domain = sharedAt(scope)
+  if (domain) return joinAddress(domain, path)
   if (Number(scope.entityType) === personal) return joinAddress(appConfig.dovHost, path)
   return tenantDataCenterUrl(path, tenantId || undefined)
 }
@@ -65,7 +70,7 @@ export function getFileDetailUrl({ fid, imFileType, ...scope }: CloudFile): stri
 }
 
 function onlineEditPage({ fid, imFileType, ...scope }: CloudFile): string {
-  const owner = imFileType && !scope.shareDomainUrl ? `&IM=${imFileType}` : ''
+  const owner = imFileType && !sharedAt(scope) ? `&IM=${imFileType}` : ''
   return pageAddress(`${pages}/fileEdit/p/${encodeURIComponent(fid)}${owner}`, scope, spaceTenant(scope))
 }
 
@@ -174,5 +179,9 @@ export const getShareInfo = ({
       business_tenant_id: personalTenant,
     }),
     callbacks,
-    asItIs,
+    share => {
+      const domain = textOf(share?.domainUrl)
+      if (isWebAddress(domain)) shareDomains.add(domain)
+      return share
+    },
   )

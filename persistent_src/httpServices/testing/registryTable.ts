@@ -124,6 +124,7 @@ export async function startService() {
       multidataUrl: Object.fromEntries(tenants.map(tenant => [tenant, `${recorder.url}/${tenant}`])),
     },
   })
+  deploymentSettings.applicationPaths = ['/sorrel-ec-schedule/card']
   deploymentSettings.servicePaths = Object.fromEntries(
     chosenPaths.map(name => [name, `/sorrel-ec-base/chosen/${name}`]),
   )
