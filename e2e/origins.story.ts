@@ -146,3 +146,15 @@ it('does nothing in the reader’s name at an address that others have written',
   }
   expect(await page.evaluate(() => document.body.innerText)).not.toContain('登录已过期')
 })
+
+it('starts no program that a message names, and says so', async () => {
+  await zhang.open('李四')
+  for (const webUrl of ['file:///usr/bin/xterm', 'search-ms:query=x']) {
+    const title = `请看 ${webUrl.slice(0, 4)}`
+    const extend = JSON.stringify({ webUrl, zeqdata: { type: '0', title } })
+    service.control.message({ from: 2001, to: 1001, contentType: 2, content: { content: title, extend } })
+    await zhang.press(title)
+    await zhang.hears('此链接不能打开其他程序')
+  }
+  expect((await zhang.stage.look()).opened).toEqual([])
+})

@@ -102,6 +102,26 @@ it('takes cookies to the service alone, so that hosts which are open to everybod
   fetch.mockRestore()
 })
 
+it('asks without the session at an address that others have written, and believes no end of it from there', async () => {
+  service.answer = request =>
+    request.path === '/act' ? { body: { code: 100010003 } } : withSessions(request)
+  const fetch = vi.spyOn(globalThis, 'fetch')
+  const settings = { headers: { tenantId: 'third' }, foreign: 'file' } as const
+  await http.get('/act', settings)
+  await http.get('/ombra-apcom-file/f', settings)
+  const sent = fetch.mock.calls.filter(([url]) => !String(url).includes('juv_session'))
+  expect(sent.map(([, init]) => init?.credentials)).toEqual(['omit', 'include'])
+  fetch.mockRestore()
+  const [act, file] = ['/act', '/ombra-apcom-file/f'].map(
+    path => service.requests.find(request => request.path === path)!.headers,
+  )
+  expect([act!.a01, act!['x-without-session']]).toEqual([undefined, '1'])
+  expect([file!.a01, file!['x-without-session']]).toEqual(['branch-session', undefined])
+  expect(onTokenExpired).not.toHaveBeenCalled()
+  await http.get('/act')
+  expect(onTokenExpired).toHaveBeenCalledOnce()
+})
+
 it('asks for a foreign tenant’s session once and sends it to the service alone', async () => {
   service.answer = withSessions
   const headers = { tenantId: 'other' }

@@ -230,10 +230,9 @@ export class Requests {
     if (this.isOfService(url)) {
       if (resourceType !== 'Document') return {}
       const from = valueOf(headers, 'Referer') ?? ''
-      const isLedOn = URL.canParse(from) && new URL(from).origin === new URL(url).origin
-      return this.takesSession(url, 'page', 'file') || (isLedOn && this.takesSession(from, 'page'))
-        ? {}
-        : { Cookie: '' }
+      const isLedOn =
+        URL.canParse(from) && new URL(from).origin === new URL(url).origin && this.takesSession(from, 'page')
+      return isLedOn || this.takesSession(url, 'page', 'file') ? {} : { Cookie: '' }
     }
     const own = new Set((await this.core.session().cookies.list(url)).map(({ name }) => name))
     const others = given.split('; ').filter(pair => !own.has(pair.split('=', 1)[0] ?? ''))

@@ -96,10 +96,13 @@ test.each<[string, DownloadOutcome[], string | undefined, boolean[]]>([
   if (text) expect(error.mock.calls[0]).toMatchObject([{ state: 'exception', e: { message: text } }])
 })
 
-test('the session goes to the service alone', async () => {
-  await launch([file('own', 'IM'), file('other', 'IM', { url: 'http://elsewhere.test/f' })])
+test('the session goes to the service’s files alone, whatever a message names', async () => {
+  const foreign = { url: 'http://elsewhere.test/f' }
+  const deed = { url: 'http://im.example.com/sorrel-ec-link/group/pc/exit?gid=1' }
+  await launch([file('own', 'IM'), file('other', 'IM', foreign), file('deed', 'IM', deed)])
   expect(attempts.map(({ headers }) => headers)).toEqual([
     { tenantId: 'home', cookie: 'vlt_access_token=secret' },
+    {},
     {},
   ])
 })

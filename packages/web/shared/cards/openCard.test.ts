@@ -75,6 +75,21 @@ test.each([
     {},
   ],
   [
+    'elsewhere than it looks, and no token with it',
+    {
+      url: 'https://${tenantId}@portal.firm.example/?t=${accessToken}',
+      pcOpen: { openType: 4, selfLogin: { flag: 'true', tenantId: 'evil.example/x' } },
+    },
+    /^https:\/\/evil.example%2Fx@portal.firm.example\/\?t=\$\{accessToken\}$/,
+    {},
+  ],
+  [
+    'without the reader, where the service would do something in his name',
+    { url: 'https://portal.firm.example/group/pc/exit?t=${accessToken}' },
+    /^https:\/\/portal.firm.example\/group\/pc\/exit\?t=\$\{accessToken\}$/,
+    {},
+  ],
+  [
     'as an application',
     { appData: { serviceCode: 's', qzId: '7' } },
     undefined,
