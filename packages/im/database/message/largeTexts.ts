@@ -59,7 +59,8 @@ export function largeTexts({ dbClient, manager, clock, getUserID, getFileUrl, ht
 
     logger.info({ message: '开始下载消息内容', extra: { id } })
     untilAnswered(
-      ({ success, error }: Download) => void http.get(getFileUrl(url) ?? '', { signal, foreign: 'file' }).then(success, error),
+      ({ success, error }: Download) =>
+        void http.get(getFileUrl(url) ?? '', { signal, foreign: 'file' }).then(success, error),
       {
         async success({ status, data }) {
           try {

@@ -11,7 +11,7 @@ import type { IMMessage } from '#im/cache/messages/message'
 import { IMDigitalAiAssistant } from '#im/cache/profiles/assistants'
 import type { CardView } from '#im/client'
 import { placeOf } from '#web/shared/cards/addressValues'
-import { authorOf, isOfMember } from '#web/shared/isOfMember'
+import { isOfMember, senderOf } from '#web/shared/senders'
 import { type ThoughtStep, withPieces } from './thoughtSteps'
 
 /** An answer on its way to the card that shows it. */
@@ -78,7 +78,7 @@ export function useAnswerStream(message: IMMessage, views: () => readonly CardVi
     const reqUrl = textOf(data.url)
     closeChatId = textOf(data.closeChatId)
     // robots alone answer, and the user's token goes nowhere but where their answers are told
-    const author = authorOf(message)?.id
+    const author = senderOf(message)?.id
     if (!isRobot(author) && isOfMember(message)) return fail()
     if (!takesSession(reqUrl, 'answer')) return fail()
     answer.phase = 'waiting'
