@@ -154,7 +154,7 @@ it('starts no program that a message names, and says so', async () => {
     const extend = JSON.stringify({ webUrl, zeqdata: { type: '0', title } })
     service.control.message({ from: 2001, to: 1001, contentType: 2, content: { content: title, extend } })
     await zhang.press(title)
-    await zhang.hears('此链接不能打开其他程序')
+    await zhang.page.waitForSelector('::-p-text(此链接不能打开其他程序)')
   }
   expect((await zhang.stage.look()).opened).toEqual([])
 })
