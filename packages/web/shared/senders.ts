@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import { isMember, isRobot } from '#common/ids'
 import { lang } from '#common/language'
 import { KWIMCache } from '#im/cache'
@@ -18,7 +19,7 @@ export function missingWriter(line: string, message: IMMessage): string {
 const isInConversation = (message: IMMessage) =>
   KWIMCache.getMessageManager()
     .messageList.get(message.opposite?.id ?? '')
-    ?.get(keyOf(message)) === message
+    ?.get(keyOf(message)) === toRaw(message)
 
 /** Who answers for it, for questions about what it wants. */
 export const nameOfSender = (message: IMMessage): string =>
