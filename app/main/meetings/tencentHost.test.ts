@@ -188,6 +188,20 @@ it('tells once when a launch stays without any answer', async () => {
   }
 })
 
+it.each([false, true])(
+  'begins anew when the login had no answer in time; it comes late: %s',
+  async isLate => {
+    const { host, names, answers, say } = start()
+    answers.Login = 'none'
+    await host.launchMeeting(request())
+    await vi.advanceTimersByTimeAsync(60_000)
+    if (isLate) say({ func: 'OnLogin', code: '0' })
+    expect(names()).not.toContain('QuickMeeting')
+    await host.launchMeeting(request())
+    expect(names()).toContain('QuickMeeting')
+  },
+)
+
 it.each(['InitWemeetSDK', 'Login'])('tells whoever waits that the program hangs: %s', async hanging => {
   const { host, told, answers, results } = start()
   const timeouts = () => told.filter(({ func }) => func === 'launchTimeout')
@@ -196,10 +210,13 @@ it.each(['InitWemeetSDK', 'Login'])('tells whoever waits that the program hangs:
   await host.initAndLogin(request({ inviteType: -1 }))
   await vi.advanceTimersByTimeAsync(70_000)
   expect(timeouts()).toHaveLength(0)
-  await host.launchMeeting(request())
-  await vi.advanceTimersByTimeAsync(70_000)
-  expect(timeouts()).toHaveLength(1)
   const state = expect(host.inTencentMeeting()).rejects.toThrow('GetCurrentMeetingInfo')
   await vi.advanceTimersByTimeAsync(3000)
   await state
+  await host.launchMeeting(request())
+  await vi.advanceTimersByTimeAsync(70_000)
+  expect(timeouts()).toHaveLength(1)
+  // it was ended, and is loaded anew
+  await host.launchMeeting(request())
+  expect(host.isSDKLogin()).toBe(true)
 })

@@ -99,8 +99,21 @@ export function createTencentHost({ startPlugin, tell, isLinux, logger }: Parts)
       launchWatch = undefined
       const version = String(await ask('GetSDKVersion').catch(() => ''))
       logger.warn('腾讯会议版本', { version })
+      // the user has begun anew meanwhile
+      if (launchWatch) return
       report({ func: 'launchTimeout', result: 'fail', version })
+      endStart(version === '')
     }, patience)
+  }
+
+  /** An answer that was lost does not come: the next meeting begins anew, and a late one opens nothing. */
+  function endStart(hangs: boolean) {
+    if (!isStarting()) return
+    held = undefined
+    if (!hangs) return state.updateState(state.currentState === LOGINING ? LOGIN_FAILED : INIT_FAILED)
+    plugin?.stop()
+    plugin = undefined
+    state.updateState(LOAD_FAILED)
   }
 
   const isStarting = () => ![IDLE, LOGIN_SUCCESS].includes(state.currentState as typeof IDLE)
