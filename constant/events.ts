@@ -25,7 +25,8 @@ export interface ShellEvents {
   'zhumu-callback': { action: string; data?: unknown }
   'renders-msg-tranlate': { target?: string; origin?: string; type: string; router?: string; body?: unknown }
   'renders-msg-tranlate-download': { type: 'downloadFile'; body: unknown; [field: string]: unknown }
-  'renders-msg-tranlate-callInfo': { body: { message: unknown } }
+  /** `isForwarded`: somebody has got what was drawn on a picture. */
+  'renders-msg-tranlate-callInfo': { body: { message?: unknown; isForwarded?: true } }
   'renderers-msg-tranlate-messages': { type: string; body?: unknown }
   'renderers-msg-tranlate-agent': { type: string; body?: unknown }
   'upload-new-version': { nativeFileList: unknown[]; file: unknown; type: string; contentId: string }

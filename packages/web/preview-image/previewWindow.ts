@@ -15,8 +15,9 @@ import { buildCollectionPayload } from '#web/shared/collectionPayload'
 const picture = 8
 const savedMessage = 170
 
-const tellPreview = (message: string) =>
-  askShell('emit-sub', { event: 'renders-msg-tranlate-callInfo', data: { body: { message } } })
+const answerPreview = (body: { message?: string; isForwarded?: true }) =>
+  askShell('emit-sub', { event: 'renders-msg-tranlate-callInfo', data: { body } })
+const tellPreview = (message: string) => answerPreview({ message })
 
 const tellDone = (text: string) =>
   Toast({ message: lang(text), position: 'top', type: 'success', duration: 3000 })
@@ -27,7 +28,10 @@ const imageActions: Record<string, (request: Fields) => unknown> = {
     tellDone('已复制到粘贴板')
   },
   downloadSuccess: () => tellDone('下载完成'),
-  forward: launchSelectMembers,
+  forward: request =>
+    launchSelectMembers(request, () => {
+      if (fieldsOf(request.content).base64) void answerPreview({ isForwarded: true })
+    }),
 }
 
 export async function onImageData(data: unknown) {

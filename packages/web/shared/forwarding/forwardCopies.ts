@@ -33,18 +33,18 @@ const sendTo = (target: SelectedTarget, contentType: number, content: Fields) =>
     })
   })
 
-/** Sends one content to several conversations. The user is told who got it, once it has left. */
+/** Sends one content to several conversations. The user is told who got it, once it has left. Answers whether somebody has. */
 export async function sendMessage(targets: SelectedTarget[], { contentType, ...content }: Fields) {
-  if (!targets.length) return
+  if (!targets.length) return false
   const image = textOf(content.base64)
   if (image) return tellReached(await pageActions.sendImageToTargets({ targets, image }).catch(() => []))
   const type = numberIn(contentType) || plainText
   const isSent = await Promise.all(targets.map(target => sendTo(target, type, content)))
-  await tellReached(targets.filter((_target, index) => isSent[index]))
+  return tellReached(targets.filter((_target, index) => isSent[index]))
 }
 
-/** Another window wants to send something on: the user chooses to whom. */
-export async function launchSelectMembers(request: Fields): Promise<void> {
+/** Another window wants to send something on: the user chooses to whom. `reached` hears that somebody has got it. */
+export async function launchSelectMembers(request: Fields, reached = () => {}): Promise<void> {
   const content = fieldsOf(request.content)
   const windowId = numberIn(request.windowId)
 
@@ -53,7 +53,7 @@ export async function launchSelectMembers(request: Fields): Promise<void> {
     filterExecutiveMembers(normalizeSelectedMembers(result), targets => {
       if (!targets.length) focusWindow(windowId)
       if (strangers.length) Toast(lang('因安全限制，部分用户可能无法接收到消息'))
-      void sendMessage(targets, content)
+      void sendMessage(targets, content).then(isThere => isThere && reached())
     })
   }
 

@@ -42,11 +42,12 @@ export const buildForwardSummary = (
   type: last.type,
 })
 
-/** Tells the user who got what was sent to them, once it is there, or that nobody did. */
+/** Tells the user who got what was sent to them, once it is there, or that nobody did. Answers whether somebody has. */
 export async function tellReached(targets: readonly SelectedTarget[]) {
   const reached = await reachedOf(targets)
   if (reached.length) showForwardToast(buildForwardSummary(reached, reached[0]))
   else Toast(lang('转发失败'))
+  return reached.length > 0
 }
 
 /** Says why something did not get to a conversation. */
