@@ -339,11 +339,43 @@ it('leaves open what stands beside a chat while a call is declined, also with wo
     await flushPromises()
   }
   expect(closed).toEqual([])
+  // it would lie over the words
+  expect(document.querySelector<HTMLElement>('.meeting-call')!.style.display).toBe('none')
   document.querySelector<HTMLElement>('[role=dialog] footer button')!.click()
   await flushPromises()
   document.body.click()
   expect(closed).toEqual(marks)
   for (const panel of panels) panel.unmount()
+})
+
+it('shows a call beside the replies to the one before, and in their place when those are sent', async () => {
+  createTestCache()
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  const ring = (meetingId: string) =>
+    handleMeetingDesktopMessage({
+      category: 'desktopMessage',
+      from: 'service',
+      attributes: { inviterId: '2001', meetingId, meetingCode: '12', joinUrl: '' },
+    })
+  const places = () =>
+    [...document.querySelectorAll<HTMLElement>('.meeting-call')].map(panel =>
+      panel.style.getPropertyValue('--taken'),
+    )
+  const press = async (button: string) => {
+    document.querySelector<HTMLElement>(button)!.click()
+    await flushPromises()
+  }
+  await ring('first')
+  await press('.decline')
+  await press('.reply')
+  await ring('second')
+  expect(places()).toEqual(['0px', '196px'])
+  await press('.replies header button')
+  expect(places()).toEqual(['0px'])
+  await press('.decline')
+  await press('.reply')
+  await press('.replies header button')
+  expect(places()).toEqual([])
 })
 
 it('keeps a call that could not be taken, until its own caller gives up', async () => {

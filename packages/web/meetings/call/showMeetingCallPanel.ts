@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { launch } from '#web/base'
+import { shownCalls } from './callPlaces'
 import MeetingCall from './MeetingCall.vue'
 
 export interface CallInfo {
@@ -22,7 +23,9 @@ export interface ShownCall {
 
 export function showMeetingCallPanel(callInfo: CallInfo): ShownCall {
   const state = reactive<CallState>({ stage: 1 })
-  const { close } = launch(MeetingCall, { callInfo, state })
+  shownCalls.push(state)
+  const closed = () => void shownCalls.splice(shownCalls.indexOf(state), 1)
+  const { close } = launch(MeetingCall, { callInfo, state }, { closed })
   return {
     meetingId: callInfo.meetingId,
     get stage() {
