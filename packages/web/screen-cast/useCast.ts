@@ -178,7 +178,10 @@ export function useCast() {
   /** A start that is under way keeps its code unless another comes, and a new window what was typed before it knew. */
   function takeRequest({ code = '', isAuto, isTip, requestId: asked }: CastRequest) {
     const isBusy = disabled.value && castRouteType.value === CastRoute.BIJIE
-    if (isCasting.value || (isBusy && !code)) return
+    if (isCasting.value || (isBusy && !code)) {
+      if (asked) void askShell('cli-command-result', { ok: false, error: lang('投屏中'), requestId: asked })
+      return
+    }
     if (code || isKnown) enterCode(code)
     isKnown = true
     isAutoStart = Number(isAuto) === 1
