@@ -65,6 +65,8 @@ export interface WebDialogOptions {
   partition?: string
   /** Shows a box for a message beside the choice, under the title "选择成员". */
   showMessage?: boolean
+  /** What is sent to whom is chosen, in words; stands above that box. */
+  sent?: string
   showHeader?: boolean
   showClose?: boolean
   /** A click beside the box closes it, unless this says false. */

@@ -12,8 +12,8 @@ export interface ForwardTarget {
 }
 
 export const forwardingActions = {
-  /** Lets the user choose to whom something is sent on. */
-  pickForwardTargets: action<void, ForwardTarget[]>(),
+  /** Lets the user choose to whom something is sent on, and shows him what that is. */
+  pickForwardTargets: action<string, ForwardTarget[]>(),
   /** Copies files for a conversation. Answers with the copies by the ids of their files. */
   forwardFile: action<
     { target: ForwardTarget; source?: object; fids: string[] },

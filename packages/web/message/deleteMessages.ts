@@ -3,6 +3,7 @@ import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { confirm } from '#web/base'
 import { tellReason } from '#web/shared/reasonOf'
+import { pointAt } from './pointed'
 
 /** Asks first: messages go from all devices of the user. */
 export function deleteMessages(
@@ -21,5 +22,6 @@ export function deleteMessages(
         success,
         error: tellReason,
       }),
+    closed: pointAt(messages),
   })
 }

@@ -48,7 +48,7 @@ async function forwardRecord(favourite: Favourite, members: ForwardTarget[]) {
 /** Sends a favourite to whom the user chooses. The toast counts those who got it. */
 export async function forward(favourite: Favourite): Promise<void> {
   if (!(await mayUse(favourite, '转发'))) return
-  const targets = await pageActions.pickForwardTargets()
+  const targets = await pageActions.pickForwardTargets(textOf(favourite.saved.content))
   if (!targets.length) return
   if (favourite.kind === String(favType.merge)) return forwardRecord(favourite, targets)
   await sendToEach(targets, target => sendTo(target, favourite))

@@ -12,7 +12,7 @@ import {
 const mostTargets = 10
 
 /** Lets the user choose to whom something is sent on, and write a line beside it. Empty when he gives up. */
-export const pickForwardTargets = (): Promise<SelectedTarget[]> =>
+export const pickForwardTargets = (sent: string): Promise<SelectedTarget[]> =>
   new Promise((resolve, reject) => {
     let isConfirmed = false
     function onConfirm(result: MemberPickerResult) {
@@ -27,6 +27,7 @@ export const pickForwardTargets = (): Promise<SelectedTarget[]> =>
       .openWebDialog({
         resourceType: 'selectMembers',
         showMessage: true,
+        sent,
         meta: {
           crossTenant: 1,
           tabKeys: ['recentChat', 'deptMember', 'group', 'collaborationGroup', 'assistant'],

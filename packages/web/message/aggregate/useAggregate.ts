@@ -7,13 +7,14 @@ import { vuexBridge } from '#common/vuexBridge'
 import type { IMMessage } from '#im/cache/messages/message'
 import { type MenuItem, Toast } from '#web/base'
 import { tellRefusal } from '#web/shared/forwarding/forwardToast'
+import { sentText } from '#web/shared/forwarding/sentText'
 import { deleteMessages } from '../deleteMessages'
 import { openMessageLink } from '../openMessageLink'
 import { sendOn } from '../sendOn'
 
 /** Sends one copy on, and leads to whoever got it alone. */
 async function forward(message: IMMessage): Promise<void> {
-  const targets = await pageActions.pickForwardTargets()
+  const targets = await pageActions.pickForwardTargets(sentText(message))
   const isSent = await Promise.all(targets.map(target => sendOn(message, target).catch(tellRefusal)))
   const reached = targets.filter((_target, index) => isSent[index])
   for (const target of reached) void pageActions.sendForwardNote(target).catch(() => {})

@@ -6,16 +6,17 @@ import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, cleanCacheConfirm } from '#web/base'
 import { tellReached } from '#web/shared/forwarding/forwardToast'
 import { sendToEach } from '#web/shared/forwarding/sendToEach'
+import { sentText } from '#web/shared/forwarding/sentText'
 import { sendOn } from '../sendOn'
 
 async function forwardMessage(message: IMMessage) {
-  const targets = await pageActions.pickForwardTargets()
+  const targets = await pageActions.pickForwardTargets(sentText(message))
   const reached = await sendToEach(targets, target => sendOn(message, target))
   if (targets.length && !reached.length) Toast(lang('转发失败'))
 }
 
 async function forwardRecord(message: IMMessage) {
-  const members = await pageActions.pickForwardTargets()
+  const members = await pageActions.pickForwardTargets(sentText(message))
   if (!members.length) return
   const { id, from: entity, data, messages = [] } = message
   const request = { members, messages, entity, title: textOf(data.title), id }

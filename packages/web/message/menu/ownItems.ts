@@ -3,6 +3,7 @@ import { KWIMCache, canDealLater, canForwardMessage, extendTypeOf, isBeingWritte
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { confirm } from '#web/base'
 import { deleteMessages } from '../deleteMessages'
+import { pointAt } from '../pointed'
 import type { Entry } from './entry'
 import { handleLater } from './later'
 import * as is from './rules'
@@ -18,7 +19,8 @@ export const revokeItem: Entry = {
   click({ message, emit }) {
     const revoke = () => emit('revokeMessage', message.id)
     if (message.isCanRevoked() !== 'owner') return revoke()
-    confirm({ message: lang('撤回后，群成员均看不到此消息！'), success: revoke })
+    const closed = pointAt([message])
+    confirm({ message: lang('撤回后，群成员均看不到此消息！'), success: revoke, closed })
   },
   report: 'im_withdraw',
 }

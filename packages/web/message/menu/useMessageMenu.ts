@@ -1,6 +1,7 @@
 import { askShell } from '#common/shell'
 import { type MenuItem, showContextMenu } from '#web/base'
 import type { MenuContext, MessageContentHandle, MessageContentProps } from '../records'
+import { pointAt } from '../pointed'
 import { contextItems, deleteItems, quickItems } from './items'
 import type { ContentEmit, MenuHost, MenuSubject } from './subject'
 
@@ -31,7 +32,10 @@ export function useMessageMenu(props: MessageContentProps, emit: ContentEmit, ho
     if (host.isPart?.() || !(await askShell('win-isFocused'))) return false
     const menuTemplate = items(subject(context, position))
     const data = { received: props.message.received, ...context }
-    return Boolean(showContextMenu(position, { menuTemplate, data, closeCallback }))
+    const letGo = pointAt([props.message])
+    const menu = showContextMenu(position, { menuTemplate, data, closeCallback, closed: letGo })
+    if (!menu) letGo()
+    return Boolean(menu)
   }
 
   return {

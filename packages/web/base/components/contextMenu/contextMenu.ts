@@ -7,6 +7,8 @@ export interface ContextMenuOptions {
   menuTemplate?: MenuItem[]
   /** Gets true exactly when an item was chosen. */
   closeCallback?: (answer?: unknown) => void
+  /** It has gone, whatever closed it. */
+  closed?: () => void
   /** The message that the menu is for. The menu of one's own opens to the left. */
   data?: { received?: boolean }
 }
@@ -38,18 +40,22 @@ function placeOf(point: Point): Point {
 let discardOpen = () => {}
 
 /** Shows the page's one context menu; an open one goes without a word to its caller. */
-export function showContextMenu(point: Point, { menuTemplate, closeCallback, data }: ContextMenuOptions) {
+export function showContextMenu(
+  point: Point,
+  { menuTemplate, closeCallback, closed, data }: ContextMenuOptions,
+) {
   discardOpen()
   if (!menuTemplate?.length || (menuTemplate.length === 1 && menuTemplate[0]?.type === 'separator')) return
 
-  const menu = launch(ContextMenuView, {
+  const props = {
     menuList: menuTemplate,
     place: menuPosition(placeOf(point), menuTemplate, data?.received === false),
     handleClose(answer?: unknown) {
       menu.close()
       closeCallback?.(answer)
     },
-  })
+  }
+  const menu = launch(ContextMenuView, props, { closed })
   discardOpen = menu.close
   return menu
 }

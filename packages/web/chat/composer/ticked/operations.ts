@@ -11,6 +11,7 @@ import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast } from '#web/base'
 import { tellReached, tellRefusal } from '#web/shared/forwarding/forwardToast'
+import { sentText } from '#web/shared/forwarding/sentText'
 import { deleteMessages } from '#web/message/deleteMessages'
 import { downloadMessage } from '#web/message/downloadMessage'
 import { sendOn } from '#web/message/sendOn'
@@ -57,7 +58,7 @@ async function sendAllTo(messages: readonly IMMessage[], target: ForwardTarget):
 export async function forwardOneByOne(ticked: Ticked): Promise<void> {
   const messages = await allowed(ticked, '转发')
   if (!messages?.length) return
-  const targets = await pageActions.pickForwardTargets()
+  const targets = await pageActions.pickForwardTargets(sentText(...messages))
   if (!targets.length) return
   const reached = await Promise.all(targets.map(target => sendAllTo(messages, target)))
   ticked.close()
@@ -67,7 +68,7 @@ export async function forwardOneByOne(ticked: Ticked): Promise<void> {
 export async function forwardMerged(ticked: Ticked): Promise<void> {
   const messages = await allowed(ticked, '转发')
   if (!messages?.length) return
-  const members = await pageActions.pickForwardTargets()
+  const members = await pageActions.pickForwardTargets(sentText(...messages))
   if (!members.length) return
   const reached = await pageActions.mergeForwardWithFiles({ members, messages, entity: ticked.entity })
   ticked.close()

@@ -19,7 +19,13 @@ export interface ListElements {
 }
 
 /** Keeps the newest message in sight, or else what the user looks at, and fetches pages at the ends of the list. */
-export function useListScroll({ viewport, body }: ListElements, messages: MessageWindow, onEnd: () => void) {
+export function useListScroll(
+  { viewport, body }: ListElements,
+  messages: MessageWindow,
+  onEnd: () => void,
+  /** Whether what comes leaves the list where it is. */
+  isHeld: () => boolean,
+) {
   const { list, agList, bottomEnd, loading, requestPreData, requestNextData } = messages
   /** The user is somewhere above the end. */
   const hasScroll = ref(false)
@@ -101,7 +107,9 @@ export function useListScroll({ viewport, body }: ListElements, messages: Messag
   }
 
   /** Sizes are known now, and nothing is painted yet. */
-  const sizes = new ResizeObserver(() => {
+  const sizes = new ResizeObserver(changes => {
+    const isGrowing = changes.every(({ target }) => target === body.value)
+    if (isHeld() && isGrowing && viewport.value && !isAtEnd(viewport.value)) hasScroll.value = true
     if (bottomEnd.value && !hasScroll.value) {
       scrollToEnd()
       messages.letGoAbove()

@@ -72,7 +72,7 @@ export function useFileActions(chat: FileChat) {
 
   /** Each conversation gets a copy of its own. The user is told who got one. */
   async function forward(file: Fields, name: string) {
-    await sendToEach(await pageActions.pickForwardTargets(), target => sendTo(file, name, target))
+    await sendToEach(await pageActions.pickForwardTargets(name), target => sendTo(file, name, target))
   }
 
   async function openRights(row: FileRow) {
