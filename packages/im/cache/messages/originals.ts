@@ -56,9 +56,9 @@ export function findOriginal(id: string, conversationId: string, hear: (original
   const isCurrent = currentSession()
   const hereAmong = (found: ParsedMessage[]) =>
     found.map(message => new IMMessage(message)).find(({ opposite }) => opposite?.id === conversationId)
-  void KWIMCache.database.message.getMessageByIds({ ids: [id] }).then((rows = []) => {
+  void KWIMCache.database.message.getMessageByIds({ ids: [id] }).then(rows => {
     if (!isCurrent()) return
-    const stored = hereAmong(rows.flatMap(row => parseRow(row) ?? []))
+    const stored = hereAmong(rows?.flatMap(row => parseRow(row) ?? []) ?? [])
     if (stored) hear(stored)
     else want(id, found => hear(hereAmong(found)))
   })
