@@ -13,7 +13,3 @@ export function downloadName(file: Fields, contentType?: number): string {
   const name = textOf(file.name) || textOf(file.fileName) || textOf(file.title) || standIn
   return nameToSave(withExtension(name, extensionOf(file)))
 }
-
-/** Without ending and counter: "report(1).docx" → "report". */
-export const shortNameOf = (name: string): string =>
-  name.replace(/(?<=.)\.[^.]+$/s, '').replace(/(?<=.)\(\d+\)$/s, '')

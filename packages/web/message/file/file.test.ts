@@ -73,6 +73,14 @@ test('is downloaded when the service allows it, and can be opened then', async (
   expect(previewed).not.toHaveBeenCalled()
 })
 
+test('another file that is said to lie at the same address does not open the one that is here', async () => {
+  const [first, second] = ['方案', '工资'].map(name => draw(file('theirs', { fid: '', name: `${name}.pdf` })))
+  const [id, state] = [content.path, 'complete']
+  useCommonStore().update_file_transfer({ id, state, location: '/方案(1).pdf', shortFileName: '方案' })
+  await stage.settle()
+  expect([first, second].map(box => actionsOf(box!)[0])).toEqual(['打开', '下载'])
+})
+
 test.each([
   ['pdf', '/a.pdf', '打开', true, 'shell-openItem'],
   ['exe', '/a', '打开', true, 'shell-showItemInFolder'],

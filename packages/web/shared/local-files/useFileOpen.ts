@@ -1,4 +1,5 @@
 import { computed, onMounted, ref } from 'vue'
+import { nameToSave } from '#constant/fileNames'
 import { $eventbus } from '#common/eventbus'
 import { isProgram } from '#common/isProgram'
 import { textOf } from '#common/json'
@@ -8,11 +9,14 @@ import { TransferState } from '#common/transfer'
 import { KWIMCache } from '#im/cache'
 import { Toast, useCommonStore } from '#web/base'
 import { getLocationByFid } from './getLocationByFid'
+import { shortNameOf } from './shortNameOf'
 
 interface StoredFile {
   /** What its transfer goes by. */
   key: string
+  /** Without one it goes by its address, where others may claim that another file lies. */
   fid: string
+  name: string
   type: string
 }
 
@@ -29,7 +33,14 @@ export function useFileOpen(file: () => StoredFile, { written = () => '', lost }
   const transfer = computed(() => store.fileTransfer[file().key])
   /** Empty when the user has removed the copy. */
   const found = ref<string>()
-  const location = computed(() => textOf(transfer.value?.location) || (found.value ?? written()))
+  const isItsOwn = () => {
+    const { fid, name } = file()
+    const loaded = textOf(transfer.value?.shortFileName)
+    return Boolean(fid) || !loaded || loaded === shortNameOf(nameToSave(name))
+  }
+  const location = computed(
+    () => (isItsOwn() && textOf(transfer.value?.location)) || (found.value ?? written()),
+  )
   onMounted(async () => {
     found.value = (await getLocationByFid(file().fid)) || undefined
   })
