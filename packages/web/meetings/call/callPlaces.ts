@@ -9,4 +9,6 @@ export const shownCalls = shallowReactive<CallState[]>([])
 
 /** What earlier calls take of the place: somebody may be choosing his reply there. */
 export const takenBefore = (state: CallState) =>
-  shownCalls.slice(0, shownCalls.indexOf(state)).reduce((sum, { stage }) => sum + heights[stage], 0)
+  shownCalls
+    .slice(0, shownCalls.indexOf(state))
+    .reduce((sum, { stage, isWriting }) => sum + (isWriting ? 0 : heights[stage]), 0)

@@ -13,6 +13,8 @@ export interface CallInfo {
 /** 1 rings, 2 was declined, 3 chooses a reply. */
 export interface CallState {
   stage: 1 | 2 | 3
+  /** A reply of his own, in a dialog. */
+  isWriting: boolean
 }
 
 export interface ShownCall {
@@ -22,7 +24,7 @@ export interface ShownCall {
 }
 
 export function showMeetingCallPanel(callInfo: CallInfo): ShownCall {
-  const state = reactive<CallState>({ stage: 1 })
+  const state = reactive<CallState>({ stage: 1, isWriting: false })
   shownCalls.push(state)
   const closed = () => void shownCalls.splice(shownCalls.indexOf(state), 1)
   const { close } = launch(MeetingCall, { callInfo, state }, { closed })

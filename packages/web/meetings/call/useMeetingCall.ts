@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, ref } from 'vue'
+import { onBeforeUnmount, onMounted, toRef } from 'vue'
 import { MeetingInviteType, MeetingSource, MeetingType } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
 import { whenIdle } from '#common/idle'
@@ -18,7 +18,7 @@ const longestReply = 20
 
 /** What the called does: he comes, or declines and may say why. */
 export function useMeetingCall(call: CallInfo, state: CallState, close: () => void) {
-  const showRejectDialog = ref(false)
+  const showRejectDialog = toRef(state, 'isWriting')
   const player = new Audio('audio/video_call_ring.ogg')
   player.volume = volume
   // the page may not sound before the user has done something there
