@@ -37,6 +37,8 @@ export interface LaunchOptions {
   timesp?: number | string
   msgCardObj?: Record<string, unknown>
   safeCheck?: boolean
+  /** The service's own centre of to-dos and notices has named the address, and no message. */
+  isOfCentre?: boolean
   onBeforeOpen?: (url?: string, originUrl?: string) => void
   onSideBarOpen?: (url: string) => void
 }

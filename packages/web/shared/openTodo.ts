@@ -30,6 +30,7 @@ export function openTodo(
       spaceId: space?.id || spaceId || textOf(user?.qz_id),
       tenantId,
       moduleType: APP_MODULE_TYPE.UNDO,
+      isOfCentre: true,
     })
     .catch(() => {})
 }

@@ -8,7 +8,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { applyApp, getAppOauth, getServiceInfo } from '#http/callbacks/applications'
 import { type AddressValues, clientCertify } from '#http/clientCertify'
-import { isServiceAddress } from '#http/domains'
+import { isServiceAddress, knowApplicationPage } from '#http/domains'
 import { insist } from '#http/insist'
 import { buildSsoUrl, needsSsoLogin } from '#http/ssoUrl'
 import { Toast } from '#web/base'
@@ -49,6 +49,7 @@ export class AppOpener {
     this.#options = options
     this.#spaceId = options.spaceId || textOf(user?.qz_id)
     this.#tenantId = options.tenantId || user?.tenant_id || ''
+    if (options.isOfCentre && options.url) knowApplicationPage(options.url)
   }
 
   /** Nothing when nothing is left to open. */

@@ -73,6 +73,17 @@ it('gives the user’s tokens to no host that a message names', async () => {
   expect(JSON.stringify(opened.mock.lastCall)).not.toContain('secret')
 })
 
+it('signs the user in to a page of the service that no message but its own centre has named', async () => {
+  deploymentSettings.ssoDomains = ['apps.example', new URL(service.url).host]
+  const opens = async (path: string, isOfCentre: boolean) => {
+    await launchApp({ moduleType: 1, url: service.url + path, isOfCentre })
+    return isSigned(opened.mock.lastCall?.[0].url)
+  }
+  expect(await opens('/group/pc/exit?gid=1', false)).toBe(false)
+  expect(await opens('/iform/paper?id=1', true)).toBe(true)
+  expect(await opens('/paper/index.html', false)).toBe(true)
+})
+
 it('fills an address that the application service gave, and opens it where no side bar is', async () => {
   const pcUrl = 'https://partner.example/?token=${accessToken}'
   const appParams = { isObtainedAppDetail: true, app: { pcUrl, appType: 2, pcOpenType: 4 } }

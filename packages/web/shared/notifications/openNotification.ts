@@ -66,7 +66,7 @@ function openDigest(source: Fields, router?: Router) {
 }
 
 function openByApp(message: NotificationMessage) {
-  const { notify, httpUrl = '' } = message
+  const { notify, httpUrl = '', from } = message
   if (!notify) return
   const { url = '', space } = notify
   const user = vuexBridge.getLogonUser()
@@ -78,6 +78,8 @@ function openByApp(message: NotificationMessage) {
     spaceId: space?.id || notify.spaceId || textOf(user?.qz_id),
     tenantId: notify.tenant_id || space?.tenantId || user?.tenant_id,
     moduleType: APP_MODULE_TYPE.NOTIFY,
+    // in a chat anybody can write one
+    isOfCentre: Boolean(from && 'notifyType' in from && from.notifyType),
     onBeforeOpen: () => markNotificationRead(message),
   }
   void pageActions.launchApp(options).catch(() => {})
