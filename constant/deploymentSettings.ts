@@ -57,8 +57,9 @@ export interface CommonSettings {
   /** Web applications beside the service's own pages that may have the user's tokens and files: 'https://apps.example.com'. */
   trustedOrigins: string[]
   /**
-   * Where applications have their pages, and what their cards in groups show, on the service itself: '/apps/'. Pages
-   * whose names end in ".html" are known without it.
+   * Where applications have their pages and pictures, and what their cards in groups show, on the service itself:
+   * '/apps/'. Messages can lead the user there with his session, so no request to such an address may change anything.
+   * Pages whose names end in ".html" are known without it.
    */
   applicationPaths: string[]
   /** Where the service's manual lies; its pages always open in the user's own browser. */

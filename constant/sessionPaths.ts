@@ -55,9 +55,8 @@ export function takesSession(places: ServicePlaces, address: string, use: Sessio
   }
   const path = pathWithin(places, new URL(address))
   if (leadsElsewhere(path)) return false
-  if (paths[use].some(known => known.test(path))) return true
   return (
-    (use === 'page' || use === 'card') &&
+    paths[use].some(known => known.test(path)) ||
     places.settings.applicationPaths.some(start => path.startsWith(start))
   )
 }
