@@ -55,8 +55,7 @@ export function takesSession(places: ServicePlaces, address: string, use: Sessio
   }
   const path = pathWithin(places, new URL(address))
   if (leadsElsewhere(path)) return false
-  return (
-    paths[use].some(known => known.test(path)) ||
-    places.settings.applicationPaths.some(start => path.startsWith(start))
-  )
+  if (paths[use].some(known => known.test(path))) return true
+  // answers are asked for by a request that could change something elsewhere
+  return use !== 'answer' && places.settings.applicationPaths.some(start => path.startsWith(start))
 }

@@ -102,7 +102,7 @@ it.each([
   ['/sorrel-ec-link/zul-wh/groupapp/index.html?x=1#/card', ['page']],
   ['/', ['page']],
   ['/sorrel-ec-base/login/pc/forward?service=x', ['page']],
-  ['/apps/leave', ['file', 'answer', 'page', 'card']],
+  ['/apps/leave', ['file', 'page', 'card']],
   ['/sorrel-ec-link/group/pc/exit?gid=1', []],
   ['/sorrel-ec-link/group/pc/exit?x=/page.html', []],
   ['/sorrel-ec-link/group/pc/exit;.html', []],
