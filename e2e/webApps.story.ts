@@ -26,6 +26,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await zhang?.stop()
   await service?.stop()
+  partner.close()
 })
 
 const go = (route: string) => zhang.page.evaluate(place => void (location.hash = place), route)
@@ -62,12 +63,19 @@ it('opens an assistant beside the chat, who hears what is typed now, until Escap
   expect([await zhang.draft(), (await zhang.rows()).join().includes('怎么报销')]).toEqual(['', false])
 })
 
-it('gives a partner’s page neither files nor tokens, and says so', async () => {
-  const partner = createServer((_request, response) => response.end('<title>x</title>partner'))
-  await new Promise<void>(done => partner.listen(0, 'localhost', done))
+const partner = createServer((_request, response) => response.end('<title>x</title>partner'))
+async function openPartner() {
+  if (!partner.listening) await new Promise<void>(done => partner.listen(0, 'localhost', done))
   const url = `http://localhost:${(partner.address() as AddressInfo).port}/`
   await go(`/main/commonNav/partner?serviceCode=partner&url=${url}`)
-  const page = await hosted(url, 'partner')
+  return hosted(url, 'partner')
+}
+/** Whoever asks there with a log-in has left the group. */
+const exit = '/sorrel-ec-link/group/pc/exit'
+const exits = () => service.control.requests().filter(({ path }) => path === exit)
+
+it('gives a partner’s page neither files nor tokens, and says so', async () => {
+  const page = await openPartner()
   const answers = await page.evaluate(async () => {
     const { korvane } = globalThis as never as { korvane: { fs: Record<string, (path: string) => unknown> } }
     const ask = (name: string) => Promise.resolve(korvane.fs[name]!('/etc/hostname')).catch(String)
@@ -75,17 +83,14 @@ it('gives a partner’s page neither files nor tokens, and says so', async () =>
   })
   expect(answers).toEqual(['该页面无权使用 fs-readFileSync', '该页面无权使用 fs-rm', ''])
 
-  // whoever asks for this address has left the group
-  const path = '/sorrel-ec-link/group/pc/exit'
   await page.click('body')
   await page.evaluate(fileKey => {
     const { korvane } = globalThis as never as { korvane: { sendToWindow(record: object): void } }
     korvane.sendToWindow({ type: 'fileDownload', fileKey, requestId: '1' })
-  }, `${service.url}${path}?gid=1`)
+  }, `${service.url}${exit}?gid=1`)
   await zhang.page.waitForSelector('.confirm-wrapper ::-p-text(想下载文件“exit”)')
   await zhang.page.locator('.confirm-wrapper ::-p-text(取消)').click()
-  expect(service.control.requests().filter(request => request.path === path)).toEqual([])
-  partner.close()
+  expect(exits()).toEqual([])
 })
 
 it('keeps a post and its pictures until the service has them', async () => {
@@ -183,4 +188,22 @@ it('shows the service’s pages signed on, and keeps them while the user is else
     const tenant = await zhang.page.evaluate(() => korvane.context.getTenantId())
     return tenant === 'lanhai2021'
   })
+})
+
+it('shows what a partner’s page names, and never asks the service for it as the user', async () => {
+  const page = await openPartner()
+  const address = `${service.url}${exit}?gid=1`
+  const wish = async (script: string) => {
+    const earlier = exits().length
+    await page.evaluate(`void (${script})`)
+    await until('the request', () => exits().length > earlier)
+  }
+  await page.click('body')
+  await wish(`korvane.openWebviewDialog({ url: '${address}' })`)
+  await zhang.page.$eval('.common-dialog .backdrop', backdrop => (backdrop as HTMLElement).click())
+  await page.click('body')
+  const images = JSON.stringify([{ fileKey: address, type: 'png' }])
+  await wish(`korvane.sendToWindow({ type: 'previewPicture', images: ${images} })`)
+  await wish(`location.href = '${address}'`)
+  expect(exits().filter(({ headers }) => headers.cookie)).toEqual([])
 })
