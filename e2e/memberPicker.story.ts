@@ -1,3 +1,5 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Page } from 'puppeteer-core'
 import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
@@ -44,6 +46,37 @@ it('stands again without the service, with what it knew', async () => {
   await until('the dialog to close', () =>
     zhang.page.$eval('.common-dialog', dialog => !dialog.checkVisibility()),
   )
+})
+
+it('lets no page of others choose in the user’s name what he has cancelled', async () => {
+  const foreign = createServer((_request, response) => response.end('<title>x</title>foreign'))
+  await new Promise<void>(done => foreign.listen(0, 'localhost', done))
+  const url = `http://foreign.localhost:${(foreign.address() as AddressInfo).port}/`
+  const hosted = (place: string) =>
+    until(`the page at ${place}`, () => {
+      const targets = zhang.page.browser().targets()
+      return targets.find(target => target.url() === place)?.asPage()
+    })
+  await zhang.open('李四')
+  await zhang.page.click('[aria-label=发送名片]')
+  await press(await picker(), '取消')
+
+  const chat = await zhang.page.evaluate(() => location.hash)
+  const go = (place: string) => zhang.page.evaluate(hash => void (location.hash = hash), place)
+  await go(`/main/commonNav/x?serviceCode=x&url=${url}`)
+  const page = await hosted(url)
+  await page.click('body')
+  await page.evaluate(`void korvane.openWebviewDialog({ url: '${url}dialog' })`)
+  const members = [{ memberId: '2002', id: '2002', name: '我明天辞职' }]
+  const data = { requestId: '1', callbackKey: 'onConfirm', args: [{ members }] }
+  const choice = JSON.stringify({ type: 'selectMembersInvokeHostCallback', data })
+  const dialog = await hosted(`${url}dialog`)
+  await dialog.evaluate(`korvane.sendToWindow(${choice}), korvane.sendToWindow({ type: 'close' })`)
+  await zhang.page.waitForFunction(() => !document.querySelector('.common-dialog')?.checkVisibility())
+  foreign.close()
+  await go(chat)
+  await zhang.hears('赵六')
+  expect(await zhang.page.evaluate(() => document.body.innerText)).not.toContain('我明天辞职')
 })
 
 it('lets a hosted page ask for people and groups, and gives it the user’s line too', async () => {
