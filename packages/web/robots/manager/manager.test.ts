@@ -6,6 +6,7 @@ import * as robots from '#http/callbacks/groupRobots'
 import * as tools from '#http/callbacks/groupTools'
 import { KWIMCache } from '#im/cache'
 import { messageStage } from '#web/message/testing/messageStage'
+import CustomRobot from './CustomRobot.vue'
 import RobotManager from './RobotManager.vue'
 import { refusalOf } from './avatar'
 
@@ -16,6 +17,12 @@ vi.mock(import('#http/callbacks/groupTools'), async original => ({
 vi.mock(import('#http/callbacks/groupRobots'), async original => ({
   ...(await original()),
   addGroupRobot: vi.fn(),
+  addCustomRobot: vi.fn(),
+}))
+
+vi.mock(import('./avatar'), async original => ({
+  ...(await original()),
+  uploadAvatar: async () => 'robot.png',
 }))
 
 const groupId = 'group_7_71'
@@ -152,6 +159,19 @@ it('has room for ten robots, whichever kind is shown', async () => {
   await press('添加 AI 机器人')
   expect(shown()).toContain('群内机器人数上限为10个，已达到上限')
   expect(shown()).not.toContain('全部 AI 机器人')
+})
+
+it('makes no robot without a name', async () => {
+  const add = vi.mocked(robots.addCustomRobot).mockResolvedValue(undefined as never)
+  const page = mount(CustomRobot, { props: { groupId, settle: vi.fn() } })
+  await flushPromises()
+  await page.get('textarea').setValue('每天提醒')
+  for (const name of ['  ', ' 小助手 ']) {
+    await page.get('input.field').setValue(name)
+    await page.get('footer button').trigger('click')
+  }
+  expect(add.mock.calls).toMatchObject([[{ name: '小助手', robotExplain: '每天提醒' }]])
+  page.unmount()
 })
 
 test('an avatar is a small photo', () => {
