@@ -14,10 +14,17 @@
   /** For pages that have no cookie, such as a tab of the browser. */
   const ownToken = address.get('token') || address.get('vlt_access_token')
 
-  async function ask(path, body, way) {
-    const headers = { 'Accept-Language': language, ...(ownToken && { vlt_access_token: ownToken }) }
+  /** The form that is being sent: once more with the same words it is no second one, if the answer was lost. */
+  let sentForm
+
+  async function ask(path, body) {
+    const headers = {
+      'Accept-Language': language,
+      ...(ownToken && { vlt_access_token: ownToken }),
+      ...(sentForm && body && { 'X-Form': sentForm }),
+    }
     const isForm = body instanceof FormData
-    const post = { method: 'POST', body: isForm ? body : JSON.stringify(body), ...way }
+    const post = { method: 'POST', body: isForm ? body : JSON.stringify(body) }
     if (body && !isForm) headers['Content-Type'] = 'application/json'
     let reply
     try {
@@ -32,7 +39,8 @@
       location.replace(`/sign-in/?${new URLSearchParams({ to, locale: language })}`)
       return new Promise(() => {})
     }
-    if (reply.code !== 0) throw new Error(reply.message || t('网络异常，请稍后再试'))
+    if (reply.code !== 0)
+      throw Object.assign(new Error(reply.message || t('网络异常，请稍后再试')), { code: reply.code })
     return reply.data
   }
 
@@ -349,6 +357,7 @@
   /** The form of some fields, two of them side by side where they stand in a list of their own. */
   function form({ fields, submitText = t('确定'), submit, cancel, before = [], after = [] }) {
     const fault = h('p', { class: 'fault', role: 'alert' })
+    let id = crypto.randomUUID()
     const done = h('button', { class: 'fs-btn theme-btn' }, submitText)
     const element = h(
       'form',
@@ -370,12 +379,15 @@
           done.disabled = true
           fault.textContent = ''
           try {
+            sentForm = id
             await submit(valuesOf(element))
+            id = crypto.randomUUID()
           } catch (error) {
             fault.textContent = error.message
             // closed meanwhile: what was typed waits for the next opening
             if (!element.isConnected) say(error.message)
           }
+          sentForm = undefined
           done.disabled = false
         },
       },

@@ -17,6 +17,13 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   日: ['Day', '日'],
   周: ['Week', '週'],
   月: ['Month', '月'],
+  提醒时间: ['Reminder', '提醒時間'],
+  日程提醒: ['Coming up', '日程提醒'],
+  我知道了: ['Got it', '我知道了'],
+  不提醒: ['None', '不提醒'],
+  开始时: ['At its start', '開始時'],
+  '{minutes} 分钟前': ['{minutes} minutes before', '{minutes} 分鐘前'],
+  '1 天前': ['1 day before', '1 天前'],
   '还有 {count} 项': ['{count} more', '還有 {count} 項'],
   上一周: ['Previous week', '上一週'],
   下一周: ['Next week', '下一週'],
@@ -107,6 +114,14 @@ export const screens: Record<string, [english: string, traditional: string]> = {
     '已建立，可在「任務清單」中查看。',
   ],
   选择日期: ['Choose a date', '選擇日期'],
+  '有人同时改了同一处，两种写法都在，请核对后保存': [
+    'Somebody changed the same place. Both texts are there: check them, then save',
+    '有人同時改了同一處，兩種寫法都在，請核對後儲存',
+  ],
+  '文档已有新的修改，您写的内容已放入其中，请保存': [
+    'The document has changed. What you wrote is in its new version: save it',
+    '文件已有新的修改，您寫的內容已放入其中，請儲存',
+  ],
   已恢复上次没有保存的内容: ['What you had not saved is here again', '已恢復上次沒有儲存的內容'],
   同意: ['Approve', '同意'],
   '在顶部的搜索框输入关键词，或在聊天中打开“聊天搜索”。': [

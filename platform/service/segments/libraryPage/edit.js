@@ -1,5 +1,6 @@
 // What a member changes in a document online: its paragraphs, its cells, or its text. Each editor is an element;
-// `read` tells what stands there now, as the service wants to hear it, and `write` puts it there again.
+// `read` tells what stands there now, as the service wants to hear it, and `write` puts it there again. `merge` puts it
+// into a newer version, by what was `given` before, and tells whether something stands there twice.
 {
   const blocks = 'p, h1, h2, h3, h4, h5, h6'
 
@@ -43,7 +44,16 @@
       }
       for (const gone of known.values()) gone.remove()
     }
-    return { element: h('main', null, box(sheet)), read, write }
+    function merge({ given, written: own }) {
+      const textsOf = state => state?.changes.paragraphs.map(({ text }) => text)
+      const theirs = read()
+      const merged = mergeLines(textsOf(given), textsOf(own), textsOf(theirs))
+      const { paragraphs: known } = theirs.changes
+      write({ changes: { paragraphs: merged.map(({ text, at }) => ({ text, at: known[at].at })) } })
+      written().forEach((block, at) => block.classList.toggle('double', merged[at].isDouble))
+      return merged.some(({ isDouble }) => isDouble)
+    }
+    return { element: h('main', null, box(sheet)), read, write, merge }
   }
 
   const letterOf = column =>
@@ -60,16 +70,25 @@
     if (below) getSelection().selectAllChildren(below)
   }
 
+  const newCell = text => h('td', { contenteditable: 'plaintext-only', keydown: leave }, text ?? '')
+
   /** With room for more than there is. */
   function grid(rows) {
     const columns = Math.max(8, ...rows.map(row => row.length + 1))
-    const cell = text => h('td', { contenteditable: 'plaintext-only', keydown: leave }, text ?? '')
     const places = Array.from({ length: columns }, (_, column) => column)
     const lines = Array.from({ length: Math.max(20, rows.length + 5) }, (_, row) =>
-      h('tr', null, h('th', null, row + 1), ...places.map(column => cell(rows[row]?.[column]))),
+      h('tr', null, h('th', null, row + 1), ...places.map(column => newCell(rows[row]?.[column]))),
     )
     const head = h('tr', null, h('th', null), ...places.map(column => h('th', null, letterOf(column))))
     return h('table', { class: 'grid' }, head, ...lines)
+  }
+
+  /** A newer version can have fewer of them. */
+  function cellAt(table, row, column) {
+    while (!table.rows[row + 1]) table.append(h('tr', null, h('th', null, table.rows.length)))
+    const line = table.rows[row + 1]
+    while (!line.cells[column + 1]) line.append(newCell())
+    return line.cells[column + 1]
   }
 
   function cells(text) {
@@ -77,10 +96,28 @@
     const changed = ({ rows, table }, sheet) =>
       [...table.rows].slice(1).flatMap((line, row) =>
         [...line.cells].slice(1).flatMap((cell, column) => {
-          const now = cell.textContent.trim()
-          return now === (rows[row]?.[column] ?? '').trim() ? [] : { sheet, row, column, text: now }
+          const [now, was] = [cell.textContent, rows[row]?.[column] ?? ''].map(text => text.trim())
+          return now === was ? [] : { sheet, row, column, text: now, was }
         }),
       )
+    /** Whoever changed a cell alone is right. */
+    function merge({ given, written }) {
+      let isDouble = false
+      for (const { sheet, row, column, text, was } of written.changes.cells) {
+        const isSame = one => one.sheet === sheet && one.row === row && one.column === column
+        const known = given?.changes.cells.find(isSame)?.text ?? was ?? ''
+        const cell = cellAt((sheets[sheet] ?? sheets.at(-1)).table, row, column)
+        const theirs = cell.textContent.trim()
+        if (theirs === text || text === known) continue
+        const isBoth = theirs !== known && Boolean(theirs && text)
+        if (isBoth) cell.textContent = `${theirs} / ${text}`
+        // what one has emptied and the other written is there
+        else if (text || theirs === known) cell.textContent = text
+        cell.classList.toggle('double', isBoth)
+        isDouble ||= isBoth
+      }
+      return isDouble
+    }
     const shown = sheets.map(({ name, table }) => [
       name && h('h2', null, name),
       h('div', { class: 'box' }, table),
@@ -90,15 +127,35 @@
       read: () => ({ changes: { cells: sheets.flatMap(changed) } }),
       write({ changes }) {
         for (const { sheet, row, column, text } of changes.cells)
-          sheets[sheet].table.rows[row + 1].cells[column + 1].textContent = text
+          cellAt(sheets[sheet].table, row, column).textContent = text
       },
+      merge,
     }
   }
 
   function plain(given, name) {
     const element = h('textarea', { class: 'sheet', 'aria-label': name })
     element.value = given
-    return { element, read: () => ({ text: element.value }), write: ({ text }) => (element.value = text) }
+    function merge({ given: known, written }) {
+      const [before, own, theirs] = [known?.text, written.text, element.value].map(text => text?.split('\n'))
+      const lines = mergeLines(before, own, theirs)
+      element.value = lines.map(({ text }) => text).join('\n')
+      const first = lines.findIndex(({ isDouble }) => isDouble)
+      if (first < 0) return false
+      const count = lines.slice(first).findIndex(({ isDouble }) => !isDouble)
+      const lengthOf = part => part.reduce((sum, { text }) => sum + text.length + 1, 0)
+      const start = lengthOf(lines.slice(0, first))
+      const end = start + lengthOf(lines.slice(first, count < 0 ? undefined : first + count)) - 1
+      element.focus()
+      element.setSelectionRange(start, end)
+      return true
+    }
+    return {
+      element,
+      read: () => ({ text: element.value }),
+      write: ({ text }) => (element.value = text),
+      merge,
+    }
   }
 
   /** Each sheet of a table, as the service writes it. */

@@ -229,8 +229,10 @@
     const download = history.state?.download
     const back = download && iconButton('arrow-left', t('返回'), () => history.back())
     const save = download && button(t('下载'), () => tell(download))
-    const place = (tool, ...content) =>
+    function place(tool, ...content) {
+      document.querySelectorAll('body > :is(header, main, textarea, .hint)').forEach(part => part.remove())
       document.body.prepend(h('header', { class: 'bar' }, back, h('h1', null, name), save, tool), ...content)
+    }
     const isPdf = /^pdf$/i.test(fileExt)
     if (isPdf || /^(png|jpe?g|gif|webp|bmp)$/i.test(fileExt)) {
       const [{ path: source }] = Object.values(await ask(`${service}/rest/pc/doc/info`, [fid]))[0]
@@ -252,11 +254,12 @@
     // made by the service, which takes the file's own markup for text
     if (sheet) sheet.innerHTML = markup
     if (isEditing) {
+      hold()
       const { paragraphs, cells, plain } = editors
       const editor = isTable ? cells(content) : sheet && !isMarked ? paragraphs(sheet) : plain(content, name)
       return place(keep(fid, version, editor), editor.element)
     }
-    const isLeft = draftOf(fid, version)
+    const isLeft = Boolean(draftOf(fid))
     const write = () => {
       history.pushState(history.state, '', `#/fileEdit?fid=${fid}`)
       location.reload()
@@ -274,48 +277,67 @@
   }
 
   const draftKey = fid => `draft ${fid}`
-  /** What was written into this very version, and not stored. */
-  function draftOf(fid, version) {
-    const left = JSON.parse(localStorage.getItem(draftKey(fid)))
-    return left?.version === version ? left.written : undefined
-  }
+  /** What was written and not stored: into which version, and what was `given` there. */
+  const draftOf = fid => JSON.parse(localStorage.getItem(draftKey(fid)))
 
-  /** The button that stores what was written. Whoever leaves without it finds that again. */
-  function keep(fid, version, { element, read, write }) {
+  /** Somebody else has stored the document first. */
+  const overtaken = 409
+
+  /** Puts aside what the open editor holds. */
+  let hold = () => {}
+  addEventListener('pagehide', () => hold())
+
+  /** The button that stores what was written. Whoever leaves without it finds that again, in the newest version. */
+  function keep(fid, version, { element, read, write, merge }) {
     const draft = draftKey(fid)
-    const now = () => JSON.stringify(read())
-    const send = way => ask(`${service}/zul-wh/file/text`, { fid, version, ...read() }, way)
-    let stored
+    let given
     let waiting
+    /** Somewhere stand two texts, of which one is to be chosen. */
+    let isDouble = false
+    const isChanged = () => JSON.stringify(read()) !== JSON.stringify(given)
+    hold = () => {
+      clearTimeout(waiting)
+      if (!isChanged()) return localStorage.removeItem(draft)
+      localStorage.setItem(draft, JSON.stringify({ version, given, written: read(), isDouble }))
+    }
+    function restore(left) {
+      const isNewest = left.version === version
+      if (isNewest) write(left.written)
+      isDouble = (!isNewest && merge(left)) || left.isDouble
+      hold()
+      if (isDouble) {
+        const hint = t('有人同时改了同一处，两种写法都在，请核对后保存')
+        element.before(h('p', { class: 'hint', role: 'status' }, hint))
+      } else if (isNewest) say(t('已恢复上次没有保存的内容'))
+      else if (isChanged()) say(t('文档已有新的修改，您写的内容已放入其中，请保存'))
+    }
     // the editor stands a moment later
     queueMicrotask(() => {
-      stored = now()
-      const left = draftOf(fid, version)
-      if (!left) return localStorage.removeItem(draft)
-      write(left)
-      say(t('已恢复上次没有保存的内容'))
+      given = read()
+      const left = draftOf(fid)
+      if (left) restore(left)
     })
     element.addEventListener('input', () => {
       clearTimeout(waiting)
-      waiting = setTimeout(
-        () => localStorage.setItem(draft, JSON.stringify({ version, written: read() })),
-        300,
-      )
+      waiting = setTimeout(hold, 300)
     })
     async function store() {
-      if (now() === stored) return say(t('已保存'))
-      await send()
-      clearTimeout(waiting)
-      localStorage.removeItem(draft)
+      if (!isChanged()) return say(t('已保存'))
+      const sent = read()
+      const isStored = await ask(`${service}/zul-wh/file/text`, { fid, version, ...sent }).then(
+        () => true,
+        error => {
+          if (error.code !== overtaken) throw error
+        },
+      )
+      // what is typed from here on is new
+      if (isStored) given = sent
       const { scrollTop } = document.querySelector('main') ?? {}
-      document.querySelectorAll('body > :is(header, main, textarea)').forEach(part => part.remove())
       await drawFile(fid, true)
       document.querySelector('main')?.scrollTo(0, scrollTop)
-      say(t('已保存'))
+      if (isStored || !draftOf(fid)) say(t('已保存'))
     }
     const done = mainButton(t('保存'), store)
-    globalThis.onpagehide = () =>
-      done.isConnected && now() !== stored && void send({ keepalive: true }).catch(() => {})
     globalThis.onkeydown = event => {
       if (event.key !== 's' || !(event.ctrlKey || event.metaKey)) return
       event.preventDefault()

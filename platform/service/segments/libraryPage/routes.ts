@@ -12,6 +12,7 @@ import { translatorFor } from '../../pages/language'
 import { entryFor } from '../library/place'
 import { markdownOf } from './markdown'
 import edit from './edit.js?raw'
+import merge from './merge.js?raw'
 import code from './page.js?raw'
 import style from './page.css?raw'
 
@@ -36,7 +37,7 @@ const versionOf = ({ backend: { files } }: Call, id: string) => `${id}-${files.d
 
 /** The web application of the document library. */
 export const pageRoutes: Routes = {
-  'GET /zul-wh/file/index.html': companyPage('文库', edit + code, markdownLook + style),
+  'GET /zul-wh/file/index.html': companyPage('文库', merge + edit + code, markdownLook + style),
   'GET /zul-wh/file/libraries': libraries,
   'GET /zul-wh/file/text': call => {
     const { files, library } = call.backend
