@@ -6,6 +6,7 @@ import type { People } from './account/people'
 import type { Sessions } from './account/sessions'
 import type { Tickets } from './account/tickets'
 import type { Messaging } from './im/index'
+import type { Repeated } from './http/repeated'
 import type { RobotAnswers } from './im/robotAnswers'
 import type { MeetingRooms } from './meetings/rooms'
 import type { Records } from './personal/records'
@@ -24,6 +25,7 @@ export interface Backend extends Messaging {
   sessions: Sessions
   tickets: Tickets
   pendingCards: PendingCards
+  repeated: Repeated
   records: Records
   robotAnswers: RobotAnswers
   workItems: WorkItems

@@ -12,6 +12,7 @@ import { seedCompany } from './company/seed'
 import { Control } from './control/control'
 import { controlSegment } from './control/routes'
 import { Call, type Received } from './http/call'
+import { Repeated } from './http/repeated'
 import { Refusal, Reply, json } from './http/reply'
 import { buildRouter } from './http/routes'
 import { createHttpServer } from './http/server'
@@ -27,6 +28,7 @@ import { Records } from './personal/records'
 import { Releases } from './releases/releases'
 import { segments } from './segments/index'
 import { deploymentSettings } from './settings'
+import { remindMembers } from './segments/schedule/reminders'
 import { openStore } from './store'
 import { Appointments } from './work/appointments'
 import { Notices } from './work/notices'
@@ -59,6 +61,8 @@ export interface Service {
   /** Whom a client of this run has to trust: the content of its installation's `publisher.json`. */
   publisher: { key: string }
   control: Control
+  /** Tells members what begins soon. Whoever runs the service for people asks for it all the time. */
+  remind: () => void
   stop: () => Promise<void>
 }
 
@@ -77,7 +81,7 @@ async function answer(backend: Backend, route: Router, received: Received): Prom
     const call = new Call(backend, received, params)
     checkSignature(call, entry.signed)
     if (!entry.open) segment.guard(call)
-    const result = await entry.handle(call)
+    const result = await backend.repeated.once(received, () => entry.handle(call))
     return result instanceof Reply ? result : segment.answer(result)
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
@@ -140,6 +144,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     sessions,
     tickets: new Tickets(database, now),
     pendingCards,
+    repeated: new Repeated(),
     records,
     robotAnswers: new RobotAnswers(messenger, messaging.groupRobots, url, (robot, member, text, group) =>
       answerAs(robot, { company: backend, member, tenant: ownTenant, text, group }),
@@ -161,6 +166,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     settings,
     publisher: releases.trusted,
     control,
+    remind: () => remindMembers(backend),
     async stop() {
       pendingCards.stop()
       backend.robotAnswers.drop()

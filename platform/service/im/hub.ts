@@ -58,6 +58,9 @@ export class Hub {
     return this.devices.get(member) ?? []
   }
 
+  /** Members with a device that is connected. */
+  online = (): string[] => [...this.devices].flatMap(([member, devices]) => (devices.length ? member : []))
+
   isOnline = (member: string): boolean => this.of(member).length > 0
 
   /** Frames to all devices of a member, or to all but one. */

@@ -57,6 +57,8 @@ export interface PersonalRecords {
   commonApps: { tenant: string; codes: string[] }
   /** How he answered an invitation: 1 accepted, 2 refused. */
   invitation: { sid: string; pending: 1 | 2 }
+  /** Of which appointments he has been reminded. */
+  reminder: { sid: string; startTime: number }
   /** What he has set himself to do. `lines` are the messages that it was made of. */
   task: {
     title: string

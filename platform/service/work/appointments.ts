@@ -15,7 +15,8 @@ CREATE TABLE IF NOT EXISTS appointment (
   meetingCode TEXT NOT NULL,
   members TEXT NOT NULL,
   tenant TEXT NOT NULL,
-  groupId INTEGER NOT NULL
+  groupId INTEGER NOT NULL,
+  reminder INTEGER NOT NULL DEFAULT 15
 );
 CREATE TABLE IF NOT EXISTS cancelledTime (
   appointment INTEGER NOT NULL,
@@ -43,6 +44,8 @@ export interface Appointment {
   tenant: string
   /** The number of the group in whose calendar it was made; 0 without one. */
   groupId: number
+  /** How many minutes before its time people are reminded; -1: never. */
+  reminder: number
 }
 
 export type NewAppointment = Pick<Appointment, 'creator' | 'title' | 'startTime' | 'endTime'> &
@@ -156,6 +159,7 @@ export class Appointments {
       members: [],
       tenant: ownTenant,
       groupId: 0,
+      reminder: 15,
       ...given,
     }
     const { id = null, allDay, weekly, members } = appointment
@@ -163,9 +167,9 @@ export class Appointments {
       .prepare(
         `INSERT OR REPLACE INTO appointment
           (id, creator, title, place, notes, startTime, endTime, allDay, weekly, meetingCode, members, tenant,
-          groupId)
+          groupId, reminder)
          VALUES (@id, @creator, @title, @place, @notes,
-         @startTime, @endTime, @allDay, @weekly, @meetingCode, @members, @tenant, @groupId)`,
+         @startTime, @endTime, @allDay, @weekly, @meetingCode, @members, @tenant, @groupId, @reminder)`,
       )
       .run({
         ...appointment,

@@ -29,12 +29,15 @@ test('a member has one voice in a poll, and outsiders have none', async () => {
     return { id: poll!.id, voices: poll!.options.map(({ text, voters }) => [text, ...voters].join(' ')) }
   }
   const { id } = await read()
-  const vote = (member: number, option: number) => ask(member, `${pages}/poll/vote`, { id, option })
+  const vote = (member: number, option: number, isChosen = true) =>
+    ask(member, `${pages}/poll/vote`, { id, option, isChosen })
   await vote(2001, 0)
   await vote(2002, 0)
   await vote(2001, 1)
-  expect((await read()).voices).toEqual(['面 王五', '饭 李四'])
+  // once more, because the answer was lost
   await vote(2001, 1)
+  expect((await read()).voices).toEqual(['面 王五', '饭 李四'])
+  await vote(2001, 1, false)
   expect((await vote(3001, 1)).code).not.toBe(0)
   expect((await read()).voices).toEqual(['面 王五', '饭'])
 })

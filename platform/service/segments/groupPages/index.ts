@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { defaultLang } from '#common/locales'
 import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
@@ -31,12 +32,11 @@ const change =
 
 const without = (list: string[] = [], one: string) => list.filter(other => other !== one)
 
-/** A member has one voice; a second press takes it back. */
+/** A member has one voice, and can take it back. */
 function vote(call: Call, poll: Poll): Poll {
-  const chosen = Number(call.text('option'))
+  const chosen = call.text('isChosen') === 'false' ? -1 : Number(call.text('option'))
   const options = poll.options.map(({ text, voters }, index) => {
-    const isTaken = index === chosen && !voters.includes(me(call))
-    return { text, voters: [...without(voters, me(call)), ...(isTaken ? [me(call)] : [])] }
+    return { text, voters: [...without(voters, me(call)), ...(index === chosen ? [me(call)] : [])] }
   })
   return { ...poll, options }
 }
@@ -53,7 +53,7 @@ function newPoll(call: Call): Poll {
   ].filter(Boolean)
   if (!question || options.length < 2) throw new Refusal(400, '请输入投票主题和至少两个选项')
   return {
-    id: String(call.backend.now()),
+    id: randomUUID(),
     creator: me(call),
     question,
     options: options.map(text => ({ text, voters: [] })),

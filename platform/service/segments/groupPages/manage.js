@@ -48,8 +48,12 @@
     const all = options.reduce((sum, { voters }) => sum + voters.length, 0)
     const option = ({ text, voters, isChosen }, index) =>
       button(
-        [h('span', { class: 'wide line' }, text), h('span', { class: 'note' }, String(voters.length))],
-        change('poll/vote', { id, option: index }),
+        [
+          h('span', { class: 'wide line' }, text),
+          isChosen && icon('check'),
+          h('span', { class: 'note' }, String(voters.length)),
+        ],
+        change('poll/vote', { id, option: index, isChosen: !isChosen }),
         {
           id: `${id}-${index}`,
           class: `row ${isChosen ? 'chosen' : ''}`,

@@ -68,6 +68,7 @@ function save(call: Call) {
     members,
     place: call.text('place'),
     notes: call.text('notes'),
+    ...(call.text('reminder') && { reminder: Number(call.text('reminder')) }),
     allDay: call.text('allDay') === 'true',
     weekly: call.text('weekly') === 'true',
     meetingCode: call.text('hasMeeting') === 'true' ? known?.meetingCode || meetings.newCode() : '',

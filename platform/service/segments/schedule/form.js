@@ -11,8 +11,16 @@
       .map(one => ({ id: idOf(one), name: one.userName ?? one.name ?? '' }))
       .filter(({ id }) => id)
 
+  /** By the minutes before. */
+  const reminders = [
+    [-1, t('不提醒')],
+    [0, t('开始时')],
+    ...[5, 15, 30, 60].map(minutes => [minutes, t('{minutes} 分钟前', { minutes })]),
+    [1440, t('1 天前')],
+  ]
+
   function appointmentFields(known) {
-    const { title, place, notes, allDay, weekly, meetingCode, people = [] } = known
+    const { title, place, notes, allDay, weekly, meetingCode, people = [], reminder = 15 } = known
     const startTime = Number(known.startTime) || nextHour()
     const [start, end] = [startTime, Number(known.endTime) || startTime + 3600].map(
       time => new Date(time * 1000),
@@ -31,7 +39,10 @@
         { name: 'hasMeeting', label: t('视频会议'), kind: 'check', value: meetingCode },
       ],
       { name: 'members', label: t('参与人'), kind: 'people', value: people },
-      { name: 'place', label: t('地点'), value: place, maxlength: 100 },
+      [
+        { name: 'place', label: t('地点'), value: place, maxlength: 100 },
+        { name: 'reminder', label: t('提醒时间'), kind: 'select', options: reminders, value: reminder },
+      ],
       { name: 'notes', label: t('备注'), kind: 'area', value: notes, maxlength: 2000 },
     ]
   }

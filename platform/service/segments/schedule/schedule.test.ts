@@ -1,9 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Service, startService } from '../../index'
 import { TestClient } from '../../testing/client'
+import { TestDevice } from '../../testing/imClient'
 
 const now = new Date(2026, 11, 28, 8).getTime()
-const at = (day: number, hour: number) => new Date(2026, 11, day, hour).getTime() / 1000
+const at = (day: number, hour: number) => new Date(2026, 11, day, 0, hour * 60).getTime() / 1000
 
 let service: Service
 beforeAll(async () => {
@@ -101,4 +102,47 @@ test('the calendar of a group shows what is the group’s, and nothing that one 
   // changed from elsewhere, it stays the group's
   await make('值日', [2001], { id })
   expect(await shown(2003)).toEqual([['值日', undefined]])
+})
+
+test('everybody who takes part is reminded once, when he is there', async () => {
+  let time = at(28, 8) * 1000
+  const company = await startService({ conversations: false, now: () => time })
+  const client = new TestClient(company)
+  async function arrange(title: string, hour: number, more: object = {}) {
+    client.cookie = `a00=${company.control.tokens(1001).accessToken}`
+    const times = { startTime: at(28, hour), endTime: at(28, hour + 1) }
+    const body = { title, members: [2001, 2002], ...times, ...more }
+    const { data } = await client.request('POST', `${schedule}/zul-wh/schedule/save`, body)
+    return (data as { id: string }).id
+  }
+  await arrange('周会', 10)
+  await arrange('例会', 10, { reminder: -1 })
+  await arrange('外出', 14, { reminder: 240 })
+  const refused = await arrange('面谈', 10)
+  client.cookie = `a00=${company.control.tokens(2001).accessToken}`
+  await client.request('POST', `${schedule}/api/v2/schedule/invite/reject`, { scheduleIds: [refused] })
+
+  const devices = [await TestDevice.connect(company, 1001), await TestDevice.connect(company, 2001)]
+  const told = new Set<unknown>()
+  /** Who has been told of what since the last look. */
+  const remind = (day: number, hour: number) => {
+    time = at(day, hour) * 1000
+    company.remind()
+    company.remind()
+    return company.control.frames().flatMap(frame => {
+      const text = JSON.stringify(frame.body ?? '')
+      if (told.has(frame.body) || !text.includes('zeq_agenda_alert_notice')) return []
+      told.add(frame.body)
+      const titles = ['周会', '例会', '外出', '面谈'].filter(title => text.includes(title))
+      return [`${frame.member} ${titles.join()}`]
+    })
+  }
+  expect(remind(28, 9.7)).toEqual([])
+  expect(remind(28, 9.75).toSorted()).toEqual(['1001 周会', '1001 面谈', '2001 周会'])
+  // whoever comes later learns of it, too, and nobody hears it twice
+  devices.push(await TestDevice.connect(company, 2002))
+  expect(remind(28, 9.9).toSorted()).toEqual(['2002 周会', '2002 面谈'])
+  expect(remind(28, 12).toSorted()).toEqual(['1001 外出', '2001 外出', '2002 外出'])
+  for (const device of devices) device.close()
+  await company.stop()
 })

@@ -1,0 +1,49 @@
+import { languageFor, translator } from '../../pages/language'
+import { textsFor } from '../../pages/texts/index'
+import type { Backend } from '../../backend'
+import type { Appointment } from '../../work/appointments'
+
+const text = (defaultText: string) => ({ defaultText })
+
+export function timeText({ startTime, endTime, allDay }: Appointment, language: string) {
+  const format = (options: Intl.DateTimeFormatOptions) => (seconds: number) =>
+    new Intl.DateTimeFormat(textsFor(language).tag, options).format(seconds * 1000)
+  const day = format({ month: 'long', day: 'numeric', weekday: 'short' })
+  const time = format({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
+  return allDay
+    ? `${day(startTime)} ${translator(language)('全天')}`
+    : `${day(startTime)} ${time(startTime)}-${time(endTime)}`
+}
+
+interface Card {
+  noticeType: string
+  dialogId: string
+  /** What it is about, in simplified characters, as are the names of its buttons. */
+  title: string
+  lines: string[]
+  /** What the client does, by the name of the button. Nothing: it closes the card. */
+  buttons: [name: string, operationType?: string][]
+  data?: object
+}
+
+/** Puts a card about an appointment before a member. */
+export function showCard({ messenger, records }: Backend, member: number, found: Appointment, card: Card) {
+  const t = translator(languageFor(records, member))
+  const { id: sid, startTime, endTime } = found
+  const data = { sid, startTime, endTime, scheduleIds: [sid], ...card.data }
+  const dialog = {
+    dialogId: card.dialogId,
+    titleZone: { text: text(t(card.title)) },
+    contentZones: [
+      { title: { text: text(found.title) }, body: card.lines.map(line => ({ text: text(line) })) },
+    ],
+    bottomZone: {
+      buttons: card.buttons.map(([name, operationType]) => ({
+        text: text(t(name)),
+        actions: operationType ? [{ type: 'custom', data: { operationType, ...data } }] : [],
+      })),
+    },
+  }
+  const attributes = { noticeType: card.noticeType, dialogs: [dialog] }
+  messenger.push([String(member)], { category: 'KorvaneNotice', from: 'schedule', attributes })
+}
