@@ -37,6 +37,7 @@ it('gives the user’s tokens to the service’s own pages alone', async () => {
   const { host } = new URL(service.url)
   const query = '?t=${accessToken}&v=${vltTmpToken}&m=${memberid}'
   const values = { vltTmpToken: 'V', tenantId: 'evil.test/x', qzId: 'evil.test?' }
+  const fillAddress = (address: string) => clientCertify.replaceSomeParams(address, values)
   const fillFor = (place: string, isApplication = false) =>
     clientCertify.replaceSomeParams(`http://${place}${query}`, values, { isApplication })
   const known = '?t=token&v=V&m=1001'
@@ -53,6 +54,17 @@ it('gives the user’s tokens to the service’s own pages alone', async () => {
     // what the service does there, it would do for the user
     `${host}/sorrel-ec-link/group/pc/exit`,
   ]
+  // a page that sends its visitor on would take the token along
+  const carried = (target: string) => encodeURIComponent(`http://${target}?t=`) + '${accessToken}'
+  const onward = (page: string, target: string) => fillAddress(`http://${host}/${page}=${carried(target)}`)
+  for (const page of ['login/pc/forward?service', 'page.html?next', 'page.html#/go?next']) {
+    expect(await onward(page, 'evil.test/')).toContain('${accessToken}')
+    expect(await onward(page, `${host}/sorrel-ec-link/group/pc/exit`)).toContain('${accessToken}')
+    expect(await onward(page, `${host}/other.html`)).toMatch(/t%3Dtoken$/)
+  }
+  const login = `http://${host}/cas/login?t=\${accessToken}&service=`
+  expect(await fillAddress(`${login}http://evil.test/`)).toContain('${accessToken}')
+  expect(await fillAddress(`${login}/page.html`)).toContain('t=token')
   for (const place of others)
     expect(await fillFor(place)).toContain('?t=${accessToken}&v=${vltTmpToken}&m=1001')
   expect(await fillFor(`\${tenantId}@${host}/`, true)).toContain('?t=${accessToken}')
