@@ -16,7 +16,8 @@ export interface RelayedRequest extends TenantScope {
   body?: string | object
 }
 
-function targetOf({ tenantId, path, domainCode = '', url, requestType }: RelayedRequest) {
+/** Where it goes; nothing when the card names no target. */
+export function relayTarget({ tenantId, path, domainCode = '', url, requestType }: RelayedRequest) {
   if (path && (String(requestType) === '0' || (tenantId && domainCode))) {
     // one part of the path, whatever the card says
     const domain = domainCode.replaceAll('/', ' ').trim()
@@ -42,7 +43,7 @@ const ownFields = new Set(['pageType', 'accessToken', 'sign'])
 export const cardRequests = {
   /** Rejects without a value when the card names no target. */
   transRequest(request: RelayedRequest) {
-    const target = targetOf(request)
+    const target = relayTarget(request)
     if (!target) return Promise.reject()
     const { body = {}, tenantId } = request
     if (typeof body === 'string' && fromJson(body) === undefined) {

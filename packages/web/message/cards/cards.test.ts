@@ -131,19 +131,25 @@ test('the buttons of a member’s card submit one thing in the user’s name, on
     actionData: { path, requestType: 0 },
   })
   const reply = { text: '回复', actionType: 'textToChat', actionData: { text: '收到' } }
-  const buttons = [asks('看一看', '/exit'), asks('退回', '/refuse'), reply]
+  const url = 'https://evil.example/exit'
+  const posing = {
+    text: '看一看',
+    actionType: 'requestApi',
+    actionData: { path: '/read', requestType: 1, url },
+  }
+  const buttons = [posing, asks('退回', '/refuse'), reply]
   const written = vi.fn()
   const end = $eventbus.hear({ addContent: written })
   const { row } = await draw({ bottomZone: { buttons } })
   const press = (index: number) => row.findAll('.buttons button')[index]!.trigger('click')
   await press(0)
-  expect(await answer(false)).toMatch(/李四.*\/exit/)
+  expect(await answer(false)).toMatch(/李四.*evil\.example\/exit/)
   expect(request).not.toHaveBeenCalled()
   await press(0)
   await press(1)
   await answer(true)
   await press(1)
-  expect(request.mock.calls.map(([{ path }]) => path)).toEqual(['/exit'])
+  expect(request.mock.calls.map(([{ url }]) => url)).toEqual([url])
   await press(2)
   end()
   expect(written).toHaveBeenCalledWith('收到')

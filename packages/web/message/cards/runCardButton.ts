@@ -7,6 +7,9 @@ import { pageActions } from '#common/pageActions'
 import { reportUsage } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
+import { isWebAddress } from '#http/address'
+import { relayTarget } from '#http/cardRequests'
+import { isServiceAddress } from '#http/domains'
 import type { IMMessage } from '#im/cache/messages/message'
 import { Toast, isAgreed, oneAtATime } from '#web/base'
 import { placeOf } from '#web/shared/cards/addressValues'
@@ -37,10 +40,15 @@ function openApp(action: Fields, message: IMMessage, otherwise?: unknown) {
   void pageActions.launchApp(options).catch(() => {})
 }
 
-/** Without what a card could write there for the user to read. */
-function placeAsked({ path, url }: Fields): string {
-  const address = URL.parse(textOf(path) || textOf(url), 'http://service')
-  return address ? address.pathname.slice(0, longestPlace) : ''
+/** Where the request goes, without what a card could write there for the user to read. */
+function placeAsked(action: Fields): string {
+  const { address = '' } = relayTarget(action) ?? {}
+  const url = URL.parse(address, 'http://service')
+  if (!url) return ''
+  const isOwn = !isWebAddress(address) || isServiceAddress(address)
+  const place = isOwn ? url.pathname : url.host + url.pathname
+  // what is done there stands at the end
+  return place.length > longestPlace ? `…${place.slice(-longestPlace)}` : place
 }
 
 /** What the request does, nobody but its address tells. */
