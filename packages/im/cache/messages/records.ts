@@ -328,6 +328,8 @@ export interface UrgentRead {
 }
 
 export interface UrgentMessages {
+  /** What others have urged the user to read, and he has: message → when. */
+  readonly urgentRead: Map<string, number>
   filterUrgentMsg(ids: string[]): Promise<void>
   processUrgentInfo(
     urgent: { dingMsg?: UrgentEntry[]; bedingMsg?: UrgentEntry[] },

@@ -120,6 +120,27 @@ test('what was read without a connection is told later, and calls no more for th
   expect(await world.cache.kept.everything()).toEqual([])
 })
 
+test('an answer that the service gave before it knew what was read marks nothing as urgent again', async () => {
+  messages.noteServiceTime(now + 1000)
+  await store('a')
+  const entries = { bedingMsg: [entry('a')] }
+  await messages.processUrgentInfo(entries)
+  const conversation = KWIMCache.getDigestManager().updateCache({
+    id: 'g1',
+    type: 'groupchat',
+    urgentVersion: 1,
+  })
+  await messages.markUrgentMessageRead({ type: 'groupchat', chatId: 'g1' })
+  world.askedFor('markUrgentMessageRead')[0]!.success!({} as never)
+  await vi.waitFor(async () => expect(await messages.getUrgentCount()).toBe(0))
+  world.askedFor('getUpdateMessages')[0]!.success!({}, { [group]: 1 })
+  await messages.processUrgentInfo(entries)
+  expect([conversation, await messages.getUrgentCount()]).toMatchObject([{ urgentVersion: 0 }, 0])
+
+  await messages.processUrgentInfo({ bedingMsg: [entry('a', 1, now + 2000)] })
+  expect(await messages.getUrgentCount()).toBe(1)
+})
+
 test('loaded messages learn who has read what the user urged', async () => {
   const ids = Array.from({ length: 150 }, (_, n) => `m${n}`)
   await messages.processUrgentInfo({ dingMsg: ids.map(id => entry(id, 3)) })

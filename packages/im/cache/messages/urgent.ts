@@ -29,6 +29,13 @@ function requestsFor(entries: readonly UrgentEntry[]): UpdateRequest[] {
 
 /** Messages that somebody is urged to read: by the user ("ding"), or the user by others ("beding"). */
 export function urgentMessages(): UrgentMessages {
+  /** Message → when the user has read it. The service may have answered before it knew, and it may be urged again. */
+  const urgentRead = new Map<string, number>()
+  function isStillUnread({ packetId, dingTs }: UrgentEntry): boolean {
+    if (Number(dingTs) > (urgentRead.get(packetId) ?? 0)) urgentRead.delete(packetId)
+    return !urgentRead.has(packetId)
+  }
+
   function rowsOf(entries: readonly UrgentEntry[], flag: 'ding' | 'beding') {
     const addresses = KWIMCache.chat.getJIDUtil()
     return entries.map(({ chatId, packetId: id, unread: unreadNum, dingTs: urgentTs }) => ({
@@ -42,7 +49,10 @@ export function urgentMessages(): UrgentMessages {
   }
 
   const operations: UrgentMessages = {
-    async processUrgentInfo({ dingMsg = [], bedingMsg = [] }, callback) {
+    urgentRead,
+
+    async processUrgentInfo({ dingMsg = [], bedingMsg: given = [] }, callback) {
+      const bedingMsg = given.map(entry => (isStillUnread(entry) ? entry : { ...entry, unread: 0 }))
       const rows = [...rowsOf(dingMsg, 'ding'), ...rowsOf(bedingMsg, 'beding')]
       await KWIMCache.database.urgent.insertUrgent(rows)
       const requests = requestsFor(bedingMsg)
@@ -92,6 +102,7 @@ export function urgentMessages(): UrgentMessages {
       const { type, chatId, ids } = read
       const { callbacks: page, chat, database, kept } = KWIMCache
       const [member, key] = [chat.getUserNode(), `urgent ${chatId}`]
+      for (const id of ids) urgentRead.set(id, KWIMCache.getMessageManager().serviceNow())
       // the card would stand before the very chat for as long as the service is away
       page.onUrgentBedingRead?.({ type: 'beDingRead', packetIds: ids })
       persist(`markUrgentMessageRead ${chatId}`, chat.markUrgentMessageRead, {

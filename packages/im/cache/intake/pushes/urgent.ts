@@ -96,6 +96,7 @@ export const urgentPushes: PushHandlers = {
     }
     const unreadList = [KWIMCache.chat.getUserID()]
     const record = { ...urgent, flag: 'beding', senderId: origin.writer, unreadNum: 1, unreadList }
+    messages().urgentRead.delete(id)
     mark(record)
     const urgentVersion = (messages().get(id) ?? stored)?.sessionVersion ?? 0
     KWIMCache.getDigestManager().getConversation(oppositeId)?.updateUrgentVersion({ urgentVersion })

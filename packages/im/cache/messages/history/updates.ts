@@ -55,7 +55,9 @@ export const getUpdateMessages: MessageHistory['getUpdateMessages'] = (requests 
           })
         }
         for (const [address, version] of Object.entries(versions)) {
-          digests.getConversation(addresses.getID(address) ?? '')?.resetUrgentVersion(version)
+          const urgent = list.find(({ chatId }) => chatId === address)?.packetIds
+          const isRead = urgent?.every(id => messages.urgentRead.has(id))
+          digests.getConversation(addresses.getID(address) ?? '')?.resetUrgentVersion(isRead ? 0 : version)
         }
         callback?.(answer)
       },
