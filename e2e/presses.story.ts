@@ -144,3 +144,20 @@ it('feels as quick as before', late, async () => {
   await click()
   await page.waitForSelector('.chat-pane ::-p-text(张三：两意)', { timeout: 3000 })
 })
+
+it('leaves the messages where they are while they are ticked', async () => {
+  await zhang.open('李四')
+  service.control.message({ from: 2001, to: 1001, content: '要转的' })
+  const message = (await zhang.row('要转的'))!
+  await (await message.$('.bubble'))!.click({ button: 'right' })
+  await page.locator('[role=menuitem] ::-p-text(多选)').click()
+  await message.waitForSelector('input[type=checkbox]')
+  await pause(500)
+  const top = () => message.evaluate(row => Math.round(row.getBoundingClientRect().top))
+  const before = await top()
+  for (const content of ['一', '二', '三'])
+    service.control.message({ from: 2001, to: 1001, content: `又来了${content}` })
+  await page.waitForSelector('.KW_IM-message-item ::-p-text(又来了三)')
+  await pause(300)
+  expect(await top()).toBe(before)
+})
