@@ -40,7 +40,14 @@ console.log(
   '其他账号同此密码：许静雯 13800004004 需双因子认证，施宇航 13800004007 需验证新设备，吕欣妍 13800004006 已锁定',
 )
 
-setInterval(service.remind, 10_000).unref()
+function remind() {
+  try {
+    service.remind()
+  } catch (error) {
+    console.error('日程提醒失败', error)
+  }
+}
+setInterval(remind, 10_000).unref()
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => void service.stop().then(() => process.exit(0)))

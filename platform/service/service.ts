@@ -61,7 +61,7 @@ export interface Service {
   /** Whom a client of this run has to trust: the content of its installation's `publisher.json`. */
   publisher: { key: string }
   control: Control
-  /** Tells members what begins soon. Whoever runs the service for people asks for it all the time. */
+  /** Tells members what begins soon. The program does so all the time, tests when they want it. */
   remind: () => void
   stop: () => Promise<void>
 }

@@ -83,6 +83,7 @@ it('ends for the last one, and for whoever nobody looks after', async () => {
   const news = meetings.look(second, version)
   meetings.leave(first)
   expect(await news).toMatchObject({ hasLeft: true })
+  expect(told.at(-1)).toEqual([String(li.id), 'desktopMessageNoResponse', '张三已离开，会议已结束'])
   expect(meetings.enter(li, '123')).toBeUndefined()
 
   const lost = meetings.enter(li)!

@@ -110,7 +110,7 @@ export class MeetingRooms {
 
   seat = (id: string): Seat | undefined => this.seats.get(id)
 
-  /** Whoever would be left alone leaves too. */
+  /** Whoever would be left alone leaves too, and is told why. */
   leave(seat: Seat): void {
     if (seat.hasLeft) return
     const { room } = seat
@@ -118,7 +118,12 @@ export class MeetingRooms {
     clearTimeout(seat.absence)
     room.seats = room.seats.filter(other => other !== seat)
     const [last, ...others] = room.seats
-    if (last && !others.length) return this.leave(last)
+    if (last && !others.length) {
+      const t = translatorOf(this.records, last.member.id)
+      const message = t('{name}已离开，会议已结束', { name: seat.member.name })
+      this.tell(String(last.member.id), 'desktopMessageNoResponse', { meetingId: room.id, message })
+      return this.leave(last)
+    }
     if (!last) {
       this.rooms.splice(this.rooms.indexOf(room), 1)
       for (const member of room.ringing.keys()) this.stopRinging(room, member)

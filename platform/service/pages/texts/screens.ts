@@ -10,6 +10,7 @@ export const screens: Record<string, [english: string, traditional: string]> = {
   '、': [', ', '、'],
   '{name}创建了群聊': ['{name} created the group', '{name}建立了群聊'],
   '{name}邀请{others}加入了群聊': ['{name} added {others} to the group', '{name}邀請{others}加入了群聊'],
+  '{name}已离开，会议已结束': ['{name} has left. The meeting is over', '{name}已離開，會議已結束'],
   '{name}今天没有安排': ['{name} has nothing planned today', '{name}今天沒有安排'],
   '{name}，您好': ['Hello {name}', '{name}，您好'],
   上个月: ['Previous month', '上個月'],

@@ -46,7 +46,7 @@
       const startTime = start + Math.floor((offsetY / hourHeight) * 2) * 1800
       create({ startTime, endTime: startTime + 3600 })
     }
-    return h('div', { class: 'day', click: press }, ...entries, line)
+    return h('div', { class: 'day', click: press }, line, ...entries)
   }
 
   const head = (date, list, open) =>
@@ -74,8 +74,15 @@
         ...days.map(date => column(date, on(date), acts)),
       ),
     )
-    // the working day first; later it stays where the visitor has left it
-    if (isFirst) queueMicrotask(() => main.scrollTo(0, 8 * hourHeight - 8))
+    // the working day first, if the present hour is in it; later it stays where the visitor has left it
+    if (isFirst)
+      queueMicrotask(() => {
+        main.scrollTo(0, 8 * hourHeight - 8)
+        const now = main.querySelector('.now')
+        const place = now?.getBoundingClientRect().top
+        const shown = main.querySelector('.heads').getBoundingClientRect().bottom
+        if (place < shown || place > innerHeight - hourHeight) now.scrollIntoView({ block: 'center' })
+      })
     return main
   }
 

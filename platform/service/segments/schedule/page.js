@@ -85,9 +85,8 @@
     const hour = isSameDay(day, now) ? Math.min(23, now.getHours() + 1) : 9
     return create({ startTime: new Date(day).setHours(hour) / 1000, isDayAlone: true })
   }
-  /** On the day in view. Where several are, today's next hours are as good. */
-  const createHere = () =>
-    view !== 'day' && shownDays().some(day => isSameDay(day, new Date())) ? create() : createOn(date)
+  /** On the day in view. With today in view it is the time that is proposed everywhere else. */
+  const createHere = () => (shownDays().some(day => isSameDay(day, new Date())) ? create() : createOn(date))
 
   /** There is no room for days side by side. */
   const narrow = 600

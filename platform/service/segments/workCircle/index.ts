@@ -98,11 +98,8 @@ const requests: Routes = {
     const { fields, files } = await readForm(call.received)
     const text = textIn(fields.text ?? '', !files.length)
     const posts = postsOf(call)
-    // an answer that was lost on its way makes the member send it once more
-    if (fields.key && posts.some(({ key, author }) => key === fields.key && author === call.member)) return {}
     const post = {
       id: nextId(call, posts),
-      key: fields.key,
       author: call.member,
       text,
       pictures: storePictures(call, files),
@@ -112,9 +109,12 @@ const requests: Routes = {
     }
     return keep(call, [post, ...posts])
   },
-  'POST /posts/like': changePost(({ member }, post) => ({
+  'POST /posts/like': changePost((call, post) => ({
     ...post,
-    likes: post.likes.includes(member) ? post.likes.filter(id => id !== member) : [...post.likes, member],
+    likes: [
+      ...post.likes.filter(id => id !== call.member),
+      ...(call.text('isLiked') === 'false' ? [] : [call.member]),
+    ],
   })),
   'POST /posts/comment': changePost((call, post) => ({
     ...post,

@@ -5,16 +5,6 @@
     await ask(`${service}/${path}`, body)
     await refresh()
   }
-  /** The same post once more, after a failure: the service may have it already. */
-  let sent = {}
-  function keyOf(text, pictures) {
-    const said = JSON.stringify([
-      text,
-      pictures.map(({ name, size, lastModified }) => [name, size, lastModified]),
-    ])
-    if (sent.said !== said) sent = { said, key: `${Date.now()}` }
-    return sent.key
-  }
   const write = () =>
     openForm({
       title: t('发动态'),
@@ -26,10 +16,8 @@
       async submit({ text, pictures }) {
         const post = new FormData()
         post.append('text', text)
-        post.append('key', keyOf(text, [...pictures]))
         for (const file of pictures) post.append('picture', file)
         await change('add', post)()
-        sent = {}
       },
     })
   const answer = ({ id, author }) =>
@@ -87,10 +75,14 @@
       h(
         'div',
         { class: 'row' },
-        button([icon('thumb-up'), isLiked ? t('取消赞') : t('赞')], change('like', { id }), {
-          'aria-pressed': String(isLiked),
-          id: `like-${id}`,
-        }),
+        button(
+          [icon('thumb-up'), isLiked ? t('取消赞') : t('赞')],
+          change('like', { id, isLiked: !isLiked }),
+          {
+            'aria-pressed': String(isLiked),
+            id: `like-${id}`,
+          },
+        ),
         button([icon('message'), t('评论')], () => answer(post)),
         author.id === me.id && link(t('删除'), remove),
       ),

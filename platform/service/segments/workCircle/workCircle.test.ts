@@ -28,23 +28,21 @@ function as(member: number) {
   return { ask, posts: async () => (await ask('list')).data.posts }
 }
 
-function post(text: string, files: [type: string, data: Buffer][], key = text) {
+function post(text: string, files: [type: string, data: Buffer][]) {
   const form = new FormData()
   form.append('text', text)
-  form.append('key', key)
   for (const [type, data] of files) form.append('picture', new Blob([new Uint8Array(data)], { type }), 'a')
   return form
 }
 
-test('a post carries its pictures in their order, and stands there once however often it is sent', async () => {
+test('a post carries its pictures in their order', async () => {
   const { ask, posts } = as(1001)
   const pictures = [5_000_000, 3].map(size => Buffer.alloc(size, size % 251))
   const form = post(
     '',
     pictures.map(data => ['image/png', data]),
-    'once',
   )
-  for (const _ of [1, 2]) expect(await ask('add', form)).toMatchObject({ code: 0 })
+  expect(await ask('add', form)).toMatchObject({ code: 0 })
 
   const [newest, next] = await posts()
   expect(next?.pictures).toEqual([])
