@@ -2,7 +2,7 @@
 import { accessSync, constants, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** What the commands write, each with what lies right in it. */
+/** What every command may write, each with what lies right in it. */
 const written = [
   '.cache',
   '.cache/builds',
@@ -30,10 +30,10 @@ function list(folder) {
 }
 
 /** In a line for the user; nothing when all is well. */
-export function findHindrance(root) {
+export function findHindrance(root, folders = written) {
   if (/[#?]/.test(root))
     return `the client cannot be built below a folder with "#" or "?" in its name: ${root}`
-  const paths = written.map(name => join(root, name))
+  const paths = folders.map(name => join(root, name))
   for (const path of [root, ...paths, ...paths.flatMap(list)]) {
     const code = whyNotWritten(path)
     if (code === 'EROFS') return `${root} lies on a read-only disk: please copy it to another one`

@@ -5,6 +5,7 @@ import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { alone, isTaken } from './alone.js'
+import { findHindrance } from './place.js'
 import { runStep } from './step.js'
 
 const root = join(import.meta.dirname, '..')
@@ -58,6 +59,8 @@ function packagesAreMissing() {
 }
 
 async function installPackages(started) {
+  const hindrance = findHindrance(root, ['node_modules'])
+  if (hindrance) throw new Error(hindrance)
   rmSync(join(root, installedList), { force: true })
   // Addons compile against Node's own headers where these came with it, and need no download then.
   const nodeFolder = join(process.execPath, '../..')
