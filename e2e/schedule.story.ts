@@ -98,7 +98,7 @@ async function escape() {
   await expect.poll(front).toEqual([])
 }
 
-it('leads from an invitation to the calendar, where it is answered, and begins a new appointment there', async () => {
+it('leads from an invitation or a reminder to the calendar, and begins a new appointment there', async () => {
   await zhang.open('李四')
   const id = await invite('复盘 <b>会</b>')
   await look()
@@ -113,6 +113,26 @@ it('leads from an invitation to the calendar, where it is answered, and begins a
   await invite('走查')
   await look()
   await expect.poll(front).toEqual(['走查'])
+  await escape()
+
+  // what the sample company has planned for now comes first
+  service.remind()
+  const reminders = service.control
+    .frames(1001)
+    .filter(({ body }) => JSON.stringify(body ?? '').includes('agenda_alert'))
+  for (let left = reminders.length; left; left--) {
+    await expect.poll(titles).toHaveLength(left)
+    await press('我知道了')
+  }
+  const soon = Math.ceil(Date.now() / 1000) + 600
+  const times = { startTime: soon, endTime: soon + 1800 }
+  const own = new TestClient(service)
+  own.cookie = `a00=${service.control.tokens(1001).accessToken}`
+  await own.request('POST', `${pages}/save`, { title: '马上开始', ...times })
+  service.remind()
+  await expect.poll(titles).toEqual(['日程提醒'])
+  await look()
+  await expect.poll(front).toEqual(['马上开始'])
   await escape()
 
   await zhang.page.evaluate(() => void (location.hash = '/main/schedule?isBuildSchedule=true'))

@@ -123,6 +123,7 @@ export const screens: Record<string, [english: string, traditional: string]> = {
     'The document has changed. What you wrote is in its new version: save it',
     '文件已有新的修改，您寫的內容已放入其中，請儲存',
   ],
+  未保存: ['Not saved', '未儲存'],
   已恢复上次没有保存的内容: ['What you had not saved is here again', '已恢復上次沒有儲存的內容'],
   同意: ['Approve', '同意'],
   '在顶部的搜索框输入关键词，或在聊天中打开“聊天搜索”。': [

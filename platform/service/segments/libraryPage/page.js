@@ -142,6 +142,7 @@
       { class: 'row opens' },
       pictureOf(entry),
       button(nameOf(entry), enter, { class: 'wide line' }),
+      draftOf(fid) && h('span', { class: 'tag' }, t('未保存')),
       h('span', { class: 'note' }, about.join(' · ')),
       !isChoosing && link(t('下载'), () => tell(download)),
       !isChoosing && !isFolder && entry.role >= mayChange && link(t('上传新版本'), newVersion),
@@ -257,7 +258,11 @@
       hold()
       const { paragraphs, cells, plain } = editors
       const editor = isTable ? cells(content) : sheet && !isMarked ? paragraphs(sheet) : plain(content, name)
-      return place(keep(fid, version, editor), editor.element)
+      const known = document.querySelector('main, textarea')
+      const goOn = known && placeIn(known)
+      place(keep(fid, version, editor), editor.element)
+      // by then his text is in it
+      return goOn && queueMicrotask(() => goOn(editor.element))
     }
     const isLeft = Boolean(draftOf(fid))
     const write = () => {
@@ -286,6 +291,28 @@
   /** Puts aside what the open editor holds. */
   let hold = () => {}
   addEventListener('pagehide', () => hold())
+
+  /** Where somebody writes: there he goes on when the document was drawn anew. */
+  function placeIn(editor) {
+    const { scrollTop, selectionStart, selectionEnd } = editor
+    const { anchorNode, anchorOffset } = getSelection()
+    const isWriting = editor.contains(document.activeElement)
+    const path = []
+    if (isWriting && editor.contains(anchorNode))
+      for (let node = anchorNode; node !== editor; node = node.parentNode)
+        path.unshift([...node.parentNode.childNodes].indexOf(node))
+    return drawn => {
+      if (isWriting && drawn.matches('textarea')) {
+        drawn.focus()
+        drawn.setSelectionRange(selectionStart, selectionEnd)
+      } else if (path.length) {
+        const node = path.reduce((parent, at) => parent.childNodes[at] ?? parent, drawn)
+        ;(node.closest ? node : node.parentElement).closest('[contenteditable]')?.focus()
+        getSelection().collapse(node, Math.min(anchorOffset, node.length ?? node.childNodes.length))
+      }
+      drawn.scrollTop = scrollTop
+    }
+  }
 
   /** The button that stores what was written. Whoever leaves without it finds that again, in the newest version. */
   function keep(fid, version, { element, read, write, merge }) {
@@ -332,9 +359,7 @@
       )
       // what is typed from here on is new
       if (isStored) given = sent
-      const { scrollTop } = document.querySelector('main') ?? {}
       await drawFile(fid, true)
-      document.querySelector('main')?.scrollTo(0, scrollTop)
       if (isStored || !draftOf(fid)) say(t('已保存'))
     }
     const done = mainButton(t('保存'), store)
