@@ -156,11 +156,46 @@ it('what somebody writes into a new table is there again after its window has cl
   await libraryPage(zhang, 'fileDetail', '1280')
 })
 
+it('two write into one table at the same time, and neither loses a cell', async () => {
+  const editors = [await libraryPage(zhang, 'fileDetail', '1280')]
+  await editors[0]!.evaluate(async () => {
+    const { ask } = globalThis as unknown as { ask: (path: string, body: object) => Promise<unknown> }
+    const fid = new URLSearchParams(location.hash.split('?')[1]).get('fid')
+    await ask('/sorrel-ec-file/rest/pc/auth/group', { fid, authGroup: { roleId: 19 } })
+  })
+  await press(li.page, '.main-menu [aria-label="文库"]')
+  const library = await libraryPage(li, '/file/index.html?', '测试报告')
+  for (const place of ['.crumb ::-p-text(文库)', '.row ::-p-text(产品研发部)', '.row ::-p-text(预算)'])
+    await press(library, place)
+  editors.push(library)
+  await Promise.all(editors.map(page => press(page, 'button ::-p-text(在线编辑)')))
+  const [one, other] = (await Promise.all(
+    [zhang, li].map(member => libraryPage(member, 'fileEdit', '保存')),
+  )) as [Page, Page]
+  const cell = (place: number) => `.grid tr:nth-child(${place + 1}) td`
+  async function write(page: Page, texts: string[]) {
+    for (const [at, text] of texts.entries()) {
+      await page.locator(cell(at + 2)).click({ count: 3 })
+      await page.keyboard.type(text)
+    }
+  }
+  await write(one, ['1300', '住宿'])
+  await write(other, ['1400', '', '餐费'])
+  await Promise.all([one, other].map(page => press(page, 'button ::-p-text(保存)')))
+  const late = await Promise.any([one, other].map(page => page.waitForSelector('.hint').then(() => page)))
+  const texts = () =>
+    late.$$eval('.grid tr td:nth-child(2)', cells => cells.slice(0, 4).map(td => td.textContent))
+  const both = ['差旅', expect.stringMatching(/^(1300 \/ 1400|1400 \/ 1300)$/), '住宿', '餐费']
+  expect(await texts()).toEqual(both)
+  await press(late, 'button ::-p-text(保存)')
+  await late.waitForSelector('.said ::-p-text(已保存)')
+  expect(await texts()).toEqual(both)
+})
+
 it('a document that somebody begins in the library lies in the folder that was open', async () => {
   const { page } = li
   await press(page, '.main-menu [aria-label="文库"]')
-  const library = await libraryPage(li, '/file/index.html?', '测试报告')
-  await press(library, '.crumb ::-p-text(文库)')
+  const library = await libraryPage(li, '/file/index.html?', '我的文件')
   await press(library, '.row ::-p-text(我的文件)')
   await press(library, 'button ::-p-text(新建文档)')
   await library.locator('dialog input').fill('周报')
