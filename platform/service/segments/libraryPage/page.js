@@ -142,7 +142,7 @@
       { class: 'row opens' },
       pictureOf(entry),
       button(nameOf(entry), enter, { class: 'wide line' }),
-      draftOf(fid) && h('span', { class: 'tag' }, t('未保存')),
+      draftOf(fid, path[0].member) && h('span', { class: 'tag' }, t('未保存')),
       h('span', { class: 'note' }, about.join(' · ')),
       !isChoosing && link(t('下载'), () => tell(download)),
       !isChoosing && !isFolder && entry.role >= mayChange && link(t('上传新版本'), newVersion),
@@ -247,7 +247,7 @@
       return place(null, h('main', { class: 'picture' }, h('img', { src: pathname, alt: name })))
     }
     const written = await ask(`${service}/zul-wh/file/text?fid=${fid}`)
-    const { text: content, markup, version, mayChange: isOffered } = written
+    const { text: content, markup, version, member, mayChange: isOffered } = written
     // archives and the like are no reading matter
     if (content === undefined) return place(null, h('main', null, empty(t('该文件类型暂不支持在线预览'))))
     const [isTable, isMarked] = [/^xlsx$/i.test(fileExt), /^(md|markdown)$/i.test(fileExt)]
@@ -260,11 +260,11 @@
       const editor = isTable ? cells(content) : sheet && !isMarked ? paragraphs(sheet) : plain(content, name)
       const known = document.querySelector('main, textarea')
       const goOn = known && placeIn(known)
-      place(keep(fid, version, editor), editor.element)
+      place(keep([fid, member], version, editor), editor.element)
       // by then his text is in it
       return goOn && queueMicrotask(() => goOn(editor.element))
     }
-    const isLeft = Boolean(draftOf(fid))
+    const isLeft = Boolean(draftOf(fid, member))
     const write = () => {
       history.pushState(history.state, '', `#/fileEdit?fid=${fid}`)
       location.reload()
@@ -281,9 +281,9 @@
     place(edit, h('main', null, ...tables.flat()))
   }
 
-  const draftKey = fid => `draft ${fid}`
+  const draftKey = (fid, member) => `draft ${member} ${fid}`
   /** What was written and not stored: into which version, and what was `given` there. */
-  const draftOf = fid => JSON.parse(localStorage.getItem(draftKey(fid)))
+  const draftOf = (...whose) => JSON.parse(localStorage.getItem(draftKey(...whose)))
 
   /** Somebody else has stored the document first. */
   const overtaken = 409
@@ -315,8 +315,9 @@
   }
 
   /** The button that stores what was written. Whoever leaves without it finds that again, in the newest version. */
-  function keep(fid, version, { element, read, write, merge }) {
-    const draft = draftKey(fid)
+  function keep(whose, version, { element, read, write, merge }) {
+    const [fid] = whose
+    const draft = draftKey(...whose)
     let given
     let waiting
     /** Somewhere stand two texts, of which one is to be chosen. */
@@ -341,7 +342,7 @@
     // the editor stands a moment later
     queueMicrotask(() => {
       given = read()
-      const left = draftOf(fid)
+      const left = draftOf(...whose)
       if (left) restore(left)
     })
     element.addEventListener('input', () => {
@@ -360,7 +361,7 @@
       // what is typed from here on is new
       if (isStored) given = sent
       await drawFile(fid, true)
-      if (isStored || !draftOf(fid)) say(t('已保存'))
+      if (isStored || !draftOf(...whose)) say(t('已保存'))
     }
     const done = mainButton(t('保存'), store)
     globalThis.onkeydown = event => {

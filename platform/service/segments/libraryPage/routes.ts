@@ -20,14 +20,16 @@ import style from './page.css?raw'
 function libraries(call: Call) {
   const { messenger, people } = call.backend
   const spaces = people.spacesOf(call.member)
-  const groups = messenger.groups.of(String(call.member)).filter(({ space }) => space !== null)
+  const member = String(call.member)
+  const groups = messenger.groups.of(member).filter(({ space }) => space !== null)
   return [
-    { title: translatorFor(call)('我的文件'), groupId: '0', dataFrom: 1, tenant: spaces[0]?.tenant },
+    { title: translatorFor(call)('我的文件'), groupId: '0', dataFrom: 1, tenant: spaces[0]?.tenant, member },
     ...groups.map(({ gid, name, space }) => ({
       title: name,
       groupId: String(gid),
       dataFrom: 2,
       tenant: spaces.find(({ id }) => id === space)?.tenant,
+      member,
     })),
   ]
 }
@@ -49,7 +51,7 @@ export const pageRoutes: Routes = {
     const stored = files.get(id)
     const markup = markdownOf(fileExt, text) ?? (stored && markupOf(stored.name, stored.data))
     const mayChange = Boolean(entry && library.roleOf(entry, String(call.member)) >= roles.change)
-    return { text, markup, version: versionOf(call, id), mayChange }
+    return { text, markup, version: versionOf(call, id), member: call.member, mayChange }
   },
   'POST /zul-wh/file/text': call => {
     const { files, library } = call.backend
