@@ -4,6 +4,7 @@ import { until } from '#common/testing/until'
 import { startPlugin } from '#main/plugins/pluginProcess'
 import type { ChatMember } from './chatPage'
 import { startCompany } from './company'
+import { openNotice } from './noticePage'
 
 const [service, zhang, li] = await startCompany([1001, 2001])
 
@@ -37,6 +38,7 @@ it('brings two members together, and tells why one does not come', async () => {
   const room = await roomOf(li, '张三', '李四')
   await roomOf(zhang, '张三', '李四')
   await press(room, '.leave')
+  await openNotice(await zhang.window('notification.html'), '李四已离开，会议已结束')
   await expect.poll(() => isMeeting(zhang)).toBe(false)
   await expect.poll(() => isMeeting(li)).toBe(false)
   await until('the window of the meeting to go', () => !zhang.hasWindow('meeting-sdk/seats'))
