@@ -40,6 +40,19 @@ describe('the connection comes back', () => {
     expect(told).toEqual(['error', 'error'])
   })
 
+  test('also when the link that had fallen silent speaks again meanwhile', () => {
+    let proceed = () => {}
+    const { chat, server, clock } = signedIn({ onLine: (_, go) => void (proceed = go) })
+    const { link } = server
+    for (let second = 0; second < 60; second++) clock.advance(1000)
+    expect(chat.getConnectStatus()).toBe('beforeConnect')
+    link.deliver(OPCODE.PING.RECV)
+    proceed()
+    expect(server.links).toHaveLength(2)
+    server.link.accept()
+    expect(chat.getConnectStatus()).toBe('connected')
+  })
+
   test('when the network is back', () => {
     const { chat, server, clock, events } = signedIn()
     events.dispatchEvent(new Event('offline'))

@@ -50,7 +50,11 @@ export class KWIMConnection implements Connection {
       pace: config.PING,
       connected: () => this.connected(),
       send: packet => this.send(packet),
-      onConnectError: error => owner.onConnectError(error),
+      onConnectError: error => {
+        // a late packet would pass for the connection that is to take its place
+        this.socket.dropSocket()
+        owner.onConnectError(error)
+      },
     })
     this.registerHandler('onConnect', () => this.queue.startAgain())
     watchConnection({ connection: this, daemon: this.daemon, listener: owner, socketLogger })

@@ -238,7 +238,8 @@ export class JSJaCWebSocketConnection {
     this.events.fire('onerror', error)
   }
 
-  private dropSocket(): void {
+  /** Nothing is heard of the socket any more, nor of its end. */
+  dropSocket(): void {
     this.stopWaiting()
     this.accepted = false
     const { socket } = this
