@@ -1,9 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { fakeShell } from '#common/testing/fakeShell'
 import { ignoreTyping } from './ignoreTyping'
 
 const heard = vi.fn<(key: string) => void>()
 let field: HTMLTextAreaElement
-let hasFocus: boolean
+let isFocused: boolean
+let shell: ReturnType<typeof fakeShell>
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -13,11 +15,14 @@ beforeEach(() => {
   field.onkeydown = ({ key }) => heard(key)
   field.checkVisibility = () => true
   field.focus()
-  hasFocus = false
-  vi.spyOn(document, 'hasFocus').mockImplementation(() => hasFocus)
+  isFocused = false
+  shell = fakeShell({ 'win-isFocused': () => isFocused })
+  Object.assign(globalThis, { korvane: shell.korvane })
+  // as the page of a window that was hidden
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true)
 })
 
-const come = () => dispatchEvent(new Event('focus'))
+const come = () => shell.message('win-focus')
 /** One key in 200 ms. */
 const write = (...keys: string[]) =>
   keys.map(key => {
@@ -27,8 +32,8 @@ const write = (...keys: string[]) =>
     return event.defaultPrevented
   })
 
-it('keeps what is written for another program out of the window, until the user pauses', () => {
-  ignoreTyping()
+it('keeps what is written for another program out of the window, until the user pauses', async () => {
+  await ignoreTyping()
   vi.advanceTimersByTime(1500)
   come()
   expect(document.activeElement).toBe(document.body)
@@ -40,13 +45,13 @@ it('keeps what is written for another program out of the window, until the user 
   expect(heard).toHaveBeenCalledWith('a')
 })
 
-it('takes the keys again when the user presses something there, or wrote there all along', () => {
-  ignoreTyping()
+it('takes the keys again when the user presses something there, or wrote there all along', async () => {
+  await ignoreTyping()
   come()
   field.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   write('a')
-  hasFocus = true
-  ignoreTyping()
+  isFocused = true
+  await ignoreTyping()
   write('b')
   expect(heard.mock.calls).toEqual([['a'], ['b']])
 })

@@ -1,3 +1,6 @@
+import { askShell, hearShell } from '#common/shell'
+import { isField } from './isInField'
+import { expectNewPress } from './latePresses'
 import { rememberPlace } from './userPlace'
 
 /** In ms. Who writes pauses no longer before he sees where he is. */
@@ -9,17 +12,19 @@ const patience = 5000
  * For a window that comes forward by itself: who writes in another program still does, until he pauses or presses
  * something here. To be called before it comes.
  */
-export function ignoreTyping(): void {
+export async function ignoreTyping(): Promise<void> {
+  // the page of a hidden window still believes to have the keys
+  if (await askShell('win-isFocused').catch(() => document.hasFocus())) return
   const { activeElement } = document
-  if (document.hasFocus()) return
   const place = rememberPlace()
   // an input method writes past every key, and only into a field
-  if (activeElement instanceof HTMLElement) activeElement.blur()
+  if (isField(activeElement)) activeElement.blur()
 
   const over = new AbortController()
   const options = { capture: true, signal: over.signal }
   function end() {
     clearTimeout(ending)
+    stopHearing()
     over.abort()
     if (document.activeElement === document.body) place.goBack()
   }
@@ -33,7 +38,13 @@ export function ignoreTyping(): void {
     event.preventDefault()
     event.stopImmediatePropagation()
   }
-  addEventListener('focus', event => event.target === window && wait(), options)
+  const stopHearing = hearShell({
+    'win-focus'() {
+      expectNewPress()
+      wait()
+    },
+  })
+  expectNewPress()
   addEventListener('keydown', onKey, options)
   addEventListener('pointerdown', end, options)
 }

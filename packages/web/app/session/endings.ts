@@ -8,14 +8,14 @@ const signOut = (reason?: string) => void $eventbus.$emit('logout', { reason })
 const patience = 2000
 
 /** Nobody has asked for the window. */
-function comeForward() {
-  ignoreTyping()
-  void winShow()
+async function comeForward() {
+  await ignoreTyping()
+  await winShow()
 }
 
 /** The user reads why, and is signed out even when nobody is there to read. */
 function tellAndSignOut(message: string) {
-  comeForward()
+  void comeForward()
   const since = performance.now()
   const hasRead = () => performance.now() - since < patience
   const success = () => signOut(hasRead() ? undefined : message)
@@ -34,7 +34,7 @@ export const sessionEndings = {
   },
   onClientKickout() {
     logger.info({ message: '监听踢出客户端' })
-    comeForward()
+    void comeForward()
     signOut(lang('您已在其他设备上退出本机的登录'))
   },
 }

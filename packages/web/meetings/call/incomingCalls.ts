@@ -38,7 +38,7 @@ async function ring(push: Push) {
   if (numberIn(zhumuCode) || !isWanted()) return
   closeIncomingCall()
   ringing = showMeetingCallPanel(call)
-  ignoreTyping()
+  await ignoreTyping()
   await askShell('win-show')
   await askShell('win-focus')
 }
