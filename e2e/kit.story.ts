@@ -229,6 +229,84 @@ describe('a press that the page overtakes', () => {
   })
 })
 
+describe('a press on what the page has changed around it', () => {
+  /** A page of our own making, in which each press tells its name. */
+  async function showBox(markup: string) {
+    await kit.show({ section: 'Dialogs' })
+    await kit.page.evaluate(html => {
+      document.title = ''
+      const box = document.body.appendChild(document.createElement('div'))
+      box.id = 'box'
+      box.style.cssText = 'position: fixed; z-index: 99; top: 0; left: 0; width: 300px; background: #fff'
+      box.innerHTML = html
+      box.onclick = ({ target }) =>
+        void (document.title += (target as Element).closest('[title]')?.getAttribute('title') ?? '')
+    }, markup)
+  }
+  async function press() {
+    await kit.page.mouse.down()
+    await kit.page.mouse.up()
+    return kit.page.title()
+  }
+
+  it('reaches a link of a text that is still being written', late, async () => {
+    await showBox('')
+    await kit.page.evaluate(() => {
+      const box = document.querySelector('#box')!
+      let text = ''
+      const write = () =>
+        (box.innerHTML = `<a title="链接" style="line-height: 40px">制度</a>${(text += '字')}`)
+      write()
+      setInterval(write, 200)
+    })
+    await kit.page.mouse.move(10, 20)
+    await pause(700)
+    expect(await press()).toBe('链接')
+  })
+
+  it('means the cross of the row that has slid away, which shows under the pointer alone', late, async () => {
+    const row = (name: string) =>
+      `<li title="${name}" style="height: 60px">${name}<span class="cross" title="${name}×">×</span></li>`
+    await showBox(`<style>
+      .cross { position: absolute; left: 200px; visibility: hidden }
+      li:hover .cross { visibility: visible }
+    </style><ul>${['甲', '乙', '丙'].map(row).join('')}</ul>`)
+    const place = await kit.page.$eval('#box li:nth-child(2) .cross', cross => {
+      const { x, y, width, height } = cross.getBoundingClientRect()
+      return [x + width / 2, y + height / 2] as const
+    })
+    await kit.page.mouse.move(...place)
+    await pause(700)
+    await kit.page.evaluate(() => {
+      const list = document.querySelector('#box ul')!
+      list.prepend(list.lastElementChild!)
+    })
+    expect(await press()).toBe('乙×')
+  })
+
+  it.each([
+    [100, ''],
+    [700, '忽略'],
+  ] as const)(
+    'is for the page of others below: a card has come %i ms before it',
+    late,
+    async (time, pressed) => {
+      await showBox('<iframe srcdoc="<p>" style="width: 300px; height: 200px"></iframe>')
+      await kit.page.mouse.move(40, 40)
+      await kit.page.mouse.move(100, 100)
+      await pause(700)
+      await kit.page.evaluate(() => {
+        const card = document.createElement('button')
+        card.title = '忽略'
+        card.style.cssText = 'position: absolute; inset: 0'
+        document.querySelector('#box')!.append(card)
+      })
+      await pause(time)
+      expect(await press()).toBe(pressed)
+    },
+  )
+})
+
 it('takes an Enter for what had the focus before the page moved it', late, async () => {
   const { page } = kit
   await kit.show({ section: 'Dialogs' })
@@ -271,4 +349,23 @@ it('takes an Enter for what had the focus before the page moved it', late, async
   await page.keyboard.press('Tab')
   await strike()
   await page.waitForSelector('[role=alertdialog]', { hidden: true })
+
+  // who leaves by Escape, or pastes, is in the text
+  const place = () => page.evaluate(() => document.activeElement?.tagName)
+  await open()
+  await page.waitForSelector('[role=alertdialog] button:focus')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('textarea:focus')
+  await strike()
+  expect([await place(), await page.title()]).toEqual(['TEXTAREA', '↩↩'])
+  await page.evaluate(() => {
+    const field = document.querySelector<HTMLElement>('textarea')!
+    field.onpaste = event => event.preventDefault()
+    field.blur()
+    setTimeout(() => field.focus(), 200)
+  })
+  await page.waitForSelector('textarea:focus')
+  await page.keyboard.press('v', { commands: ['Paste'] })
+  await strike()
+  expect(await page.title()).toBe('↩↩↩')
 })

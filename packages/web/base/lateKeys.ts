@@ -25,13 +25,16 @@ export function expectNewEnter(): void {
  */
 export function followLateKeys(): void {
   let handAt = -Infinity
+  let escapedAt = -Infinity
   let focused: EventTarget | null = null
 
   function onFocus({ target, timeStamp }: Event) {
     // the window alone was away
     if (target === focused) return
     focused = target
-    movedAt = timeStamp - handAt > atOnce ? timeStamp : -Infinity
+    // what Escape closes leads back to the text; what it asks first has a button there
+    const handedAt = isField(target as Element) ? Math.max(handAt, escapedAt) : handAt
+    movedAt = timeStamp - handedAt > atOnce ? timeStamp : -Infinity
   }
 
   function onKey(event: KeyboardEvent) {
@@ -39,9 +42,10 @@ export function followLateKeys(): void {
     if (!isTrusted || isComposing || !(target instanceof Element)) return
     if (steering.test(key)) {
       movedAt = -Infinity
-      handAt = timeStamp
+      handAt = performance.now()
       return
     }
+    if (key === 'Escape') escapedAt = performance.now()
     const isSoon = timeStamp - movedAt < reaction
     if (key !== 'Enter' && (key !== ' ' || isField(target))) {
       // somebody who was writing elsewhere still is
@@ -61,9 +65,12 @@ export function followLateKeys(): void {
     if (event.key === 'Enter' && event.isTrusted && event.target !== began) event.preventDefault()
   }
 
-  addEventListener('pointerdown', ({ timeStamp }) => void (handAt = timeStamp), { capture: true })
+  const onWriting = ({ isTrusted }: Event) => void (isTrusted && (movedAt = -Infinity))
+
+  addEventListener('pointerdown', () => void (handAt = performance.now()), { capture: true })
   addEventListener('focusin', onFocus, { capture: true })
-  addEventListener('input', ({ isTrusted }) => void (isTrusted && (movedAt = -Infinity)), { capture: true })
+  // the message puts in itself what is pasted
+  for (const name of ['input', 'paste'] as const) addEventListener(name, onWriting, { capture: true })
   addEventListener('keydown', onKey, { capture: true })
   addEventListener('keypress', onRest, { capture: true })
 }
