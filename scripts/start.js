@@ -67,7 +67,8 @@ async function main() {
   console.log(`· opening the client${options.headless ? ', without a window on the screen' : ''}`)
   useBuild()
   const { launch } = await loadClient()
-  await launch(options.service ? undefined : localService(options.profile ?? join(root, '.data/profile')))
+  const profile = options.profile ?? join(root, '.data/profile')
+  await launch(options.service ? undefined : () => localService(profile))
 }
 
 main().catch(error => {

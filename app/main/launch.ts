@@ -40,9 +40,9 @@ export async function callRunningClient(): Promise<boolean> {
 
 /**
  * The client's first steps. The browser is slow to start, so only what has to come before it is imported here; the
- * rest of the shell is loaded while it starts. `localService` is the address of a service that is starting as well.
+ * rest of the shell is loaded while it starts. `startService` starts a local service beside it and answers its address.
  */
-export async function launch(localService?: Promise<string>) {
+export async function launch(startService?: () => Promise<string>) {
   const installation = findInstallation()
   const { root, version, buildVersion } = installation
   const { profile, headless, debugPort, service, pages, useWebrtc } = readStartOptions(installation)
@@ -70,6 +70,7 @@ export async function launch(localService?: Promise<string>) {
 
   try {
     ownFolder(profile)
+    const localService = startService?.()
     freeProfile = await takeProfile(
       profile,
       { argv: process.argv, cwd: process.cwd() },
