@@ -621,6 +621,8 @@ onEverySurface(stage => {
     const refused = next(web, 'failed')
     await expect(web.load('http://127.0.0.1:1/')).rejects.toMatchObject({ code: -312, mainFrame: true })
     await refused
+    // the notice of the failure comes a moment later
+    await until(() => web.evaluate('Boolean(document.body)'))
     const menuOfFailure = next(web, 'contextMenu')
     await web.evaluate(`document.body.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))`)
     await menuOfFailure
