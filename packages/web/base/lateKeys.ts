@@ -19,6 +19,20 @@ export function expectNewEnter(): void {
   began = undefined
 }
 
+/** Windows of the desktop in which the user answers now. */
+let elsewhere = 0
+
+/** For what a window of the desktop asks, as for a file: an Enter that comes after its answer was for that window. */
+export async function answeredElsewhere<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  elsewhere++
+  try {
+    return await answer
+  } finally {
+    elsewhere--
+    expectNewEnter()
+  }
+}
+
 /**
  * In the whole page, Enter, and the blank that presses a button, are for what had the focus before the page moved it. Held,
  * they act once. Who has begun to write in the new place, or steers there, means it.
@@ -30,8 +44,9 @@ export function followLateKeys(): void {
 
   function onFocus({ target, timeStamp }: Event) {
     // the window alone was away
-    if (target === focused) return
+    if (target === focused && !elsewhere) return
     focused = target
+    began = undefined
     // what Escape closes leads back to the text; what it asks first has a button there
     const handedAt = isField(target as Element) ? Math.max(handAt, escapedAt) : handAt
     movedAt = timeStamp - handedAt > atOnce ? timeStamp : -Infinity
@@ -52,7 +67,7 @@ export function followLateKeys(): void {
       if (isSoon && key.length === 1 && !isField(target)) movedAt = timeStamp
       return
     }
-    if (!repeat) began = target
+    if (!repeat) began = isSoon ? undefined : target
     const isHeld = repeat && !(began === target && target.matches(breaksLines))
     // where the focus goes from here, the page leads it
     if (!isHeld && !isSoon) return void (handAt = -Infinity)
