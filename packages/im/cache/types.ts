@@ -356,6 +356,8 @@ export type DigestUpdate = Stored<
     draft?: Draft
     current?: boolean
     mobileFocus?: number
+    /** When the user wrote what did not leave. */
+    unsentTime?: number
     dateline?: number
     /** Versions only grow. */
     sessionVersion?: number

@@ -31,6 +31,8 @@ export class IMDigest extends DigestEntry {
   draft?: Draft
   current = false
   mobileFocus = 0
+  /** When the user wrote what did not leave before the client ended. */
+  unsentTime = 0
   minDateline = 0
   sessionVersion = 0
   readedVersion = 0
@@ -67,6 +69,7 @@ export class IMDigest extends DigestEntry {
     if ('draft' in update) this.draft = update.draft ?? undefined
     this.current = Boolean(update.current)
     this.mobileFocus = update.mobileFocus || this.mobileFocus
+    this.unsentTime = update.unsentTime || this.unsentTime
     this.readTimes(update)
     readVersions(this, update)
     this.updateSortTime()
@@ -123,7 +126,8 @@ export class IMDigest extends DigestEntry {
   }
 
   updateSortTime(): void {
-    this.sortTime = Math.max(this.dateline, this.mobileFocus, this.draft?.dateline ?? 0)
+    const { dateline, mobileFocus, unsentTime, draft } = this
+    this.sortTime = Math.max(dateline, mobileFocus, unsentTime, draft?.dateline ?? 0)
   }
 
   private readTimes(update: DigestUpdate): void {

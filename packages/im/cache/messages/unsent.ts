@@ -107,6 +107,12 @@ export function unsentMessages() {
       const byTime = ([, one]: [string, Fields], [, other]: [string, Fields]) =>
         Number(one.dateline) - Number(other.dateline)
       for (const [id] of [...waiting].sort(byTime)) show(id)
+      // in a long list nobody would see the mark where the last message has left the conversation
+      const digests = KWIMCache.getDigestManager()
+      for (const [id, unsentTime] of last) {
+        const type = digests.getConversation(id)?.type
+        if (type) digests.updateCache({ id, type, unsentTime })
+      }
     },
   }
 }

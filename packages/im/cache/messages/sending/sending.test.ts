@@ -438,6 +438,7 @@ describe('a message that did not leave before the client ended', () => {
     stored: (
       ids: readonly string[],
     ) => { id: string; dateline: number; sessionVersion?: number }[] = () => [],
+    showList = () => {},
   ) {
     await world.pass()
     world = createTestCache({
@@ -445,6 +446,7 @@ describe('a message that did not leave before the client ended', () => {
       database: { message: { getMessageByIds: ({ ids }) => Promise.resolve(stored(ids) as never) } },
     })
     messages = KWIMCache.getMessageManager()
+    showList()
     await messages.showUnsent()
   }
   const states = () => messages.getMessageList('1002').map(({ data, sendState }) => [data.content, sendState])
@@ -462,6 +464,20 @@ describe('a message that did not leave before the client ended', () => {
     expect(states()).toEqual([['没到', 'unreaded']])
     await restart()
     expect(states()).toEqual([])
+  })
+
+  test('brings its conversation up in the list, where newer ones have none', async () => {
+    messages.sendTextMessage({ to: '1002', content: '车上写的' })
+    const [{ dateline } = { dateline: 0 }] = await sent()
+    const digests = () => KWIMCache.getDigestManager()
+    await restart(undefined, () => {
+      digests().updateCache({ id: '1002', type: 'chat', dateline: dateline - 9000 })
+      digests().updateCache({ id: '1003', type: 'chat', dateline: dateline - 5000 })
+    })
+    expect(digests().getConversation('1002')!.sortTime).toBeGreaterThan(
+      digests().getConversation('1003')!.sortTime,
+    )
+    expect(digests().digestList.map(({ id }) => id)).toEqual(['1002', '1003'])
   })
 
   test('stands below what was sent before it, whose time the clock of the computer does not reach', async () => {
