@@ -392,3 +392,9 @@ describe('dialogs', () => {
     expect(await chosen).toEqual([folder])
   })
 })
+
+// The last one: from here on nobody new comes in.
+test('a display that refuses the user says who may let him in', async () => {
+  tool('xhost', '-local:')
+  await expect(openXServer()).rejects.toThrow(/refuses .*: xhost \+si:localuser:\w+$/)
+})

@@ -1,3 +1,4 @@
+import { userInfo } from 'node:os'
 import x11, { type XClient, type XDisplay, type XEvent } from 'x11'
 import { RuntimeError } from '#runtime/errors'
 
@@ -84,8 +85,16 @@ export interface XServer {
   close(): void
 }
 
-function missingServer() {
+/** A server that refuses somebody hangs up, often before he has finished his greeting. */
+const isRefusal = ({ code, message }: NodeJS.ErrnoException) =>
+  code === 'EPIPE' || code === 'ECONNRESET' || message.includes('closed before setup')
+
+function whyNotOpen(error: Error) {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  if (isRefusal(error)) {
+    const { username } = userInfo()
+    return `the display ${DISPLAY} refuses ${username}; who is signed in there allows it by: xhost +si:localuser:${username}`
+  }
   const found = DISPLAY
     ? `the display ${DISPLAY} does not answer`
     : 'there is no display (DISPLAY is not set)'
@@ -96,7 +105,7 @@ const connect = () =>
   new Promise<XDisplay>((done, failed) => {
     const client = createClient((error, display) => {
       if (!error) return done(display)
-      failed(new RuntimeError('NotSupported', missingServer(), { cause: error }))
+      failed(new RuntimeError('NotSupported', whyNotOpen(error), { cause: error }))
     })
     // Windows of other programs vanish at any time: requests about them then fail, which is no news to anybody.
     client.on('error', () => {})
