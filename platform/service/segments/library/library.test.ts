@@ -112,6 +112,22 @@ test('the group of a project has a library under the project’s id', async () =
   expect(await member(2002).post('/pc/doc/info', [fid])).toBe(403)
 })
 
+test('a client offers new documents in its own language', async () => {
+  const client = new TestClient(service)
+  client.cookie = `a00=${service.control.tokens(1001).accessToken}`
+  const namesIn = async (locale: string) => {
+    const { data } = await client.request(
+      'GET',
+      `/sorrel-ec-file/rest/v3/pc/config/templateList?locale=${locale}`,
+    )
+    return (data as { templateList: { name: string }[] }).templateList.map(({ name }) => name)
+  }
+  expect([await namesIn('zh_CN'), await namesIn('en_US')]).toEqual([
+    ['新建文字文档', '新建表格文档', '新建演示文档'],
+    ['New text document', 'New spreadsheet', 'New presentation'],
+  ])
+})
+
 test('what is written online comes down as a real document, and is read as it was written', async () => {
   const zhang = member(1001)
   const { fid } = (await zhang.post('/v3/pc/file/createNewFile', {

@@ -5,6 +5,7 @@ import type { Routes } from '../../http/routes'
 import { nameOf, splitName } from '../../library/entries'
 import { roles } from '../../library/rights'
 import { writeDocument } from '../../office/index'
+import { languageOf, translator } from '../../pages/language'
 import { addressOf, boundFile, entryFor, placeOf } from './place'
 
 /** The folders of a path of the member's disk, without the file's own name. */
@@ -33,7 +34,10 @@ function givenName(call: Call, field: string): string {
 export const uploadRoutes: Routes = {
   'GET /rest/pc/doc/taskId': () => ({ taskId: randomUUID() }),
   'GET /rest/v3/config/getBucketFlag': () => ({ privateBucketFlag: false }),
-  'GET /rest/v3/pc/config/templateList': () => ({ templateList: templates }),
+  'GET /rest/v3/pc/config/templateList'(call) {
+    const t = translator(languageOf(call))
+    return { templateList: templates.map(template => ({ ...template, name: t(template.name) })) }
+  },
 
   'POST /rest/v3/pc/file/duplicateNameCheck': call => {
     const place = placeOf(call, call.text('bid'))
