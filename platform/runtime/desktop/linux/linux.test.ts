@@ -258,6 +258,8 @@ test('takes pictures in the colours of the screen, and smaller ones for a choice
   expect(await colourAt(apart!.thumbnail, 10, 10)).toEqual({ width: 160, height: 120, colour })
   vi.stubEnv('WAYLAND_DISPLAY', 'wayland-that-refuses')
   await expect(screens.capture(display.id)).rejects.toThrow('gives no picture')
+  // where other users would see the picture, or be in its way
+  expect(await readdir(tmpdir())).not.toContain('screenshot')
   vi.stubEnv('WAYLAND_DISPLAY', '')
   client.DestroyWindow(id)
 })
