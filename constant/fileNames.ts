@@ -43,9 +43,10 @@ export const nameToSave = (name: string): string =>
 
 /**
  * Where the bytes of a download come together, beside its place. The key is its own, a random id: another client of
- * this computer may load to the same place, and what the user calls NAME.part is his.
+ * this computer may load to the same place, and what the user calls NAME.part is his. It is empty where an earlier version
+ * has begun, which called it that.
  */
-export const partPath = (path: string, key: string) => `${path}.${key.slice(0, 8)}.part`
+export const partPath = (path: string, key: string) => `${path}${key && `.${key.slice(0, 8)}`}.part`
 
 /** Hidden files, and those that office programs lay beside an open document. */
 export const isHiddenFile = (name: string) => name.startsWith('.') || name.startsWith('~$')

@@ -64,6 +64,8 @@ export interface TransferBindInfo {
   versionId?: string
   /** What has the place of a download is to give way: the user has said so. */
   replaces?: boolean
+  /** What a download has so far lies under a name of its own. Earlier versions knew none. */
+  hasOwnPart?: boolean
   /** Of the file whose bytes a download has so far, as its server names it. */
   partVersion?: string
   /** Size of an upload that the library was asked to take in, and has not answered yet. */

@@ -66,6 +66,19 @@ it('goes on where a broken attempt ended, and puts the file in its place when it
   expect([readFileSync(path, 'utf8'), existsSync(partPath(path, own))]).toEqual([content, false])
 })
 
+it('goes on with what an earlier version has left, also after one more pause', async () => {
+  mkdirSync(dirname(path))
+  writeFileSync(`${path}.part`, '01')
+  answer = serve(4)
+  expect(await run({ part: '', resume: true, keep: true })).toEqual({ state: 'broken' })
+  expect(readFileSync(`${path}.part`, 'utf8')).toBe('012345')
+  answer = serve()
+  breakLine = () => {}
+  expect(await run({ part: '', resume: true, keep: true })).toEqual({ state: 'done', path })
+  expect([ranges, readFileSync(path, 'utf8')]).toEqual([['bytes=2-', 'bytes=6-'], content])
+  expect(readdirSync(dirname(path))).toEqual(['a.txt'])
+})
+
 it('does not mix two versions of a file', async () => {
   const versions: (string | undefined)[] = []
   answer = ({ headers }, response) => {

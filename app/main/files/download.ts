@@ -152,14 +152,15 @@ export async function download(order: DownloadOrder, tools: DownloadTools): Prom
   }
   if (failure) {
     const isOver = failure.state === 'stopped' || failure.state === 'diskFull'
-    const isUseless = isEmpty || !order.part || failure.state === 'range' || (isOver && !order.keep)
+    const isUseless =
+      isEmpty || order.part === undefined || failure.state === 'range' || (isOver && !order.keep)
     if (isUseless) await rm(unfinished, { force: true })
     return failure
   }
   return placeFile(unfinished, order.path, order).then(
     path => ({ state: 'done', path }),
     async () => {
-      if (!order.part) await rm(unfinished, { force: true })
+      if (order.part === undefined) await rm(unfinished, { force: true })
       return { state: 'placeTaken' }
     },
   )

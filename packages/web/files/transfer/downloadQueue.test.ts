@@ -65,6 +65,21 @@ test('five files of the library run at a time, in their order; those of chats wa
   expect(attempts.at(-1)).toMatchObject({ path: '2', resume: true, keep: true })
 })
 
+test('what an earlier version has begun goes on in the file that it left', async () => {
+  const begun = { transferred: 5 }
+  const bind = JSON.stringify({ sourceType: 'library', url: storage, hasOwnPart: true })
+  await launch([
+    file('old', 'library', begun),
+    file('new', 'library', { ...begun, bind }),
+    file('a', 'library'),
+  ])
+  expect(attempts.map(({ part, resume }) => [part, resume])).toEqual([
+    ['', true],
+    ['new', true],
+    ['a', false],
+  ])
+})
+
 test.each<[string, DownloadOutcome[], string | undefined, boolean[]]>([
   [
     'a connection that breaks is tried again',

@@ -27,6 +27,10 @@ interface DownloadOptions {
   onProgress?: (loaded: number, total?: number) => void
 }
 
+/** Names the file with what has come so far: see `partPath`. */
+export const partKey = ({ fileId, transferred, bindInfo }: DownloadData) =>
+  transferred && bindInfo && !bindInfo.hasOwnPart ? '' : fileId
+
 const folderOf = (path: string) => path.slice(0, Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')))
 
 const statusText = (status: number) =>
@@ -66,7 +70,8 @@ export class FileDownloader {
   async downloadFile(url: string, options: DownloadOptions): Promise<string | undefined> {
     const { data, headers = {}, replaces = false, onProgress } = options
     const { signal = new AbortController().signal } = options
-    const { fileId: part, path, bindInfo } = data
+    const { path, bindInfo } = data
+    const part = partKey(data)
     const isOfLibrary = bindInfo?.sourceType === SourceType.LIBRARY
     const knowsRanges = isOfLibrary || url.includes('ombra-apcom-file')
     let hasPart = Boolean(data.transferred)

@@ -224,8 +224,10 @@ test('a failed download that is deleted leaves no piece', async () => {
   await start([task('a', 5), task('b', 5)])
   queue.moves('a', 2)
   queue.ends('a', 'broken')
-  await list.handlePartDelete([{ fileId: 'a' }, { fileId: 'b' }])
-  expect(removed.mock.calls).toEqual([[['/files/a.a.part']]])
+  // begun by a version that knew no names of their own
+  await start([task('old', 5, { transferred: 2 })])
+  await list.handlePartDelete([{ fileId: 'a' }, { fileId: 'b' }, { fileId: 'old' }])
+  expect(removed.mock.calls).toEqual([[['/files/a.a.part', '/files/old.part']]])
 })
 
 test('finished transfers are read in pages, and one whose folder is gone is dropped', async () => {

@@ -16,6 +16,7 @@ import { serviceApi } from '#http'
 import type { DBManager } from '#im/database'
 import { Toast, recordChanged } from '#web/base'
 import type { DownloadQueue } from './downloadQueue'
+import { partKey } from './fileDownloader'
 import { FinishedPages, fromRow, liveTransfer, updateSqliteData } from './storedTransfers'
 import type { QueuedTransfer, TransferReport } from './transferQueue'
 import { TransferTree, canPause, isDownload, isFolder, isOfLibrary, isRunning } from './transferTree'
@@ -235,6 +236,12 @@ export class TransferList {
     }
     const files = started.filter(task => !isFolder(task))
     const downloads = files.filter(isDownload)
+    for (const task of downloads) {
+      if (task.transferred || task.bindInfo.hasOwnPart) continue
+      // stored with its first bytes
+      task.bindInfo.hasOwnPart = true
+      task.bind = JSON.stringify(task.bindInfo)
+    }
     const uploads = files.filter(task => !isDownload(task))
     if (downloads.length) {
       this.parts.downloads.launch({ fileList: downloads, start: this.updateDownloadStarted, ...callbacks })
@@ -345,7 +352,7 @@ export class TransferList {
   private dropParts(tasks: readonly LiveTransfer[]) {
     const parts = tasks
       .filter(task => isDownload(task) && !isFolder(task) && task.transferred)
-      .map(({ path, fileId }) => partPath(path, fileId))
+      .map(task => partPath(task.path, partKey(task)))
     if (parts.length) askShell('fs-rm', parts).catch(() => {})
   }
 
