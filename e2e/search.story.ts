@@ -146,3 +146,22 @@ it('shows what is there while a service is slow, and nothing of an earlier keywo
   await late
   expect(await found()).toBe(1)
 })
+
+it('shows all of itself in a small window with a large page', async () => {
+  const { page } = zhang
+  const resize = (width: number, height: number, zoomFactor: number) =>
+    page.evaluate(
+      async (options, zoom) => {
+        await korvane.invoke('win-setBounds', { options })
+        await korvane.invoke('browser.zoomFactor', null, zoom)
+      },
+      { width, height },
+      { zoomFactor },
+    )
+  await resize(800, 500, 1.5)
+  await page.waitForFunction(() => {
+    const { left, right } = document.querySelector('.fs-search-bar .popup')!.getBoundingClientRect()
+    return innerWidth <= 800 && left >= 0 && right <= innerWidth
+  })
+  await resize(1050, 630, 1)
+})
