@@ -41,6 +41,25 @@ const leadsElsewhere = (path: string) =>
     path.replace(/%(25)+/g, '%').replace(/%(2e|2f|5c|3b)/gi, sign => decodeURIComponent(sign)),
   )
 
+const login = /\/(login\/pc\/forward|cas\/login)$/
+
+/** What an address says to its page, also behind the sign of a place on it. */
+function valuesIn({ searchParams, hash }: URL): string[] {
+  const place = new URLSearchParams(hash.replace(/^[^?]*\??/, ''))
+  return [...searchParams.values(), ...place.values()]
+}
+
+/**
+ * Where a page may take along what is the user's: a log-in sends him on signed in, and any page may go where it is
+ * asked to, with a token that this address wants.
+ */
+export function furtherPages(address: string): string[] {
+  const url = new URL(address)
+  return valuesIn(url)
+    .filter(value => /^\s*(https?:|[\\/])/i.test(value) && (login.test(url.pathname) || value.includes('${')))
+    .map(value => URL.parse(value, address)?.href ?? '')
+}
+
 /**
  * Whether the user's session goes along to an address that somebody else has named. Whoever asks the service for
  * something with a session does it as the user, so it goes where nothing but files, answers and pages are to be had.
@@ -55,6 +74,7 @@ export function takesSession(places: ServicePlaces, address: string, use: Sessio
   }
   const path = pathWithin(places, new URL(address))
   if (leadsElsewhere(path)) return false
+  if (use === 'page' && !furtherPages(address).every(next => takesSession(places, next, use))) return false
   if (paths[use].some(known => known.test(path))) return true
   // answers are asked for by a request that could change something elsewhere
   return use !== 'answer' && places.settings.applicationPaths.some(start => path.startsWith(start))

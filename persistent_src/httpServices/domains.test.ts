@@ -102,6 +102,11 @@ it.each([
   ['/sorrel-ec-link/zul-wh/groupapp/index.html?x=1#/card', ['page']],
   ['/', ['page']],
   ['/sorrel-ec-base/login/pc/forward?service=x', ['page']],
+  // a log-in sends its visitor on
+  ['/login/pc/forward?service=https%3A%2F%2Fportal.example.com%2Fa.html', ['page']],
+  ['/login/pc/forward?service=https%3A%2F%2Fevil.test%2Fa.html', []],
+  ['/cas/login?service=/sorrel-ec-link/group/pc/exit', []],
+  ['/a.html?link=https%3A%2F%2Fevil.test%2F', ['page']],
   ['/apps/leave', ['file', 'page', 'card']],
   ['/sorrel-ec-link/group/pc/exit?gid=1', []],
   ['/sorrel-ec-link/group/pc/exit?x=/page.html', []],

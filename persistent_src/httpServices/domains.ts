@@ -152,29 +152,9 @@ export const takesSession = (address: string, use: SessionUse): boolean =>
 export const hasUser = (address: string): boolean =>
   URL.canParse(address) && Boolean(new URL(address).username || new URL(address).password)
 
-const loginPath = /\/(login\/pc\/forward|cas\/login)$/
-
-/** What an address says to its page, also behind the sign of a place on it. */
-function valuesIn({ searchParams, hash }: URL): string[] {
-  const place = new URLSearchParams(hash.replace(/^[^?]*\??/, ''))
-  return [...searchParams.values(), ...place.values()]
-}
-
-/**
- * Whether a page would take what is the user's along to an address that it is told: a log-in sends him there signed in,
- * and any page may go where it is asked to, with a token that this address wants.
- */
-function passesOn(address: string): boolean {
-  const url = new URL(address)
-  const isLogin = loginPath.test(url.pathname)
-  return valuesIn(url)
-    .filter(value => /^\s*(https?:|[\\/])/i.test(value) && (isLogin || value.includes('${')))
-    .some(value => !isSignInPage(URL.parse(value, address)?.href ?? ''))
-}
-
 /**
  * Whether the user may be signed in to a page whose address anybody may have written. Whatever else the service does at
  * an address, it would do in his name. A name before the host only makes an address look like another one.
  */
 export const isSignInPage = (address: string): boolean =>
-  (takesSession(address, 'page') || isDebugged(address)) && !hasUser(address) && !passesOn(address)
+  (takesSession(address, 'page') || isDebugged(address)) && !hasUser(address)
