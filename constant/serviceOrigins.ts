@@ -10,7 +10,7 @@ export interface ServicePlaces {
   /** Where the service has moved since. */
   appDomains: Partial<AppDomains>
   apiDomains: ApiDomains
-  /** On those hosts, as the application service has named them. */
+  /** As the application service has named them, on those hosts and others. */
   applicationPages?: ReadonlySet<string>
 }
 
@@ -20,6 +20,12 @@ export function webOrigin(address: unknown): string | undefined {
   const { protocol, origin } = new URL(address)
   return /^https?:$/.test(protocol) ? origin : undefined
 }
+
+const siteOf = (hostname: string) =>
+  /^[\d.]+$|:/.test(hostname) ? hostname : hostname.split('.').slice(-2).join('.')
+
+/** Browsers take such hosts for one site, and let each of them ask the other with the user's cookies. */
+export const isSameSite = (one: string, other: string): boolean => siteOf(one) === siteOf(other)
 
 const loopback = ['localhost', '127.0.0.1', '[::1]']
 

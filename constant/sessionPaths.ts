@@ -11,7 +11,7 @@ import {
 export const withoutSession = 'X-Without-Session'
 
 /** What is to be had at an address that a message, a page or a link has named. */
-export type SessionUse = 'file' | 'answer' | 'page' | 'card'
+export type SessionUse = 'file' | 'answer' | 'page' | 'card' | 'caller'
 
 /** Whoever asks there changes nothing. */
 const paths: Record<SessionUse, readonly RegExp[]> = {
@@ -27,6 +27,8 @@ const paths: Record<SessionUse, readonly RegExp[]> = {
   ],
   /** What an application shows on top of a group's chat. */
   card: [],
+  /** Not what is asked for, but the page that asks: a whole host. */
+  caller: [],
 }
 
 /** An address without what it says to its page. */
@@ -66,7 +68,12 @@ export function furtherPages(address: string): string[] {
  */
 export function takesSession(places: ServicePlaces, address: string, use: SessionUse): boolean {
   const origin = webOrigin(address)
-  if (!origin || !serviceOrigins(places).has(origin)) return false
+  if (!origin) return false
+  if (use === 'caller') {
+    const named = [...(places.applicationPages ?? [])].map(webOrigin)
+    return pageOrigins(places).has(origin) || named.includes(origin)
+  }
+  if (!serviceOrigins(places).has(origin)) return false
   if (use === 'page' && !pageOrigins(places).has(origin)) return false
   if (use === 'page') {
     const isNamed = places.applicationPages?.has(withoutParts(address))

@@ -423,7 +423,9 @@ onEverySurface(stage => {
     }
     for (const path of ['/act', '/page.html', '/file']) site.answers[path] = site.answers['/any']
     runtime.setServiceOrigins([site.url], (url, use) =>
-      url.endsWith({ page: '.html', file: 'file' }[use as 'page']),
+      use === 'caller'
+        ? url.startsWith(site.url)
+        : url.endsWith({ page: '.html', file: 'file' }[use as 'page']),
     )
     await runtime.session().cookies.clear()
     await runtime.session().cookies.set({ name: 'token', value: 'a', url: site.url })
@@ -441,6 +443,9 @@ onEverySurface(stage => {
       ['/file', 'token=a'],
     ])
 
+    const askFor = (path: string) =>
+      `fetch('${site.url}${path}', { mode: 'no-cors', credentials: 'include', referrerPolicy: 'no-referrer' })
+        .then(() => {})`
     const partition = 'persist:led'
     for (const name of ['token', 'own']) {
       await runtime.session(partition).cookies.set({ name, value: 'b', url: site.url })
@@ -449,7 +454,9 @@ onEverySurface(stage => {
     await guest.load(`${site.url}/act`)
     await guest.load(`${otherPort}/`)
     await guest.evaluate(`fetch('/data').then(() => {})`)
+    for (const path of ['/act', '/file']) await guest.evaluate(askFor(path))
     await guest.load(`${site.url}/page.html`)
+    await guest.evaluate(askFor('/act'))
     const left = next(guest, 'navigated')
     await guest.evaluate(`location.href = '/act'`)
     await left
@@ -459,7 +466,11 @@ onEverySurface(stage => {
       // somebody else listens there, and has cookies of his own
       ['other port/', 'own=b'],
       ['other port/data', 'own=b'],
+      // the browser takes him for the same site
+      ['/act', undefined],
+      ['/file', 'token=b; own=b'],
       ['/page.html', 'token=b; own=b'],
+      ['/act', 'token=b; own=b'],
       // the service's page itself leads there
       ['/act', 'token=b; own=b'],
     ])

@@ -5,6 +5,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError } from './serviceError'
 import {
   isServiceAddress,
+  knowApplicationPage,
   isTrustedPage,
   mergeApiDomains,
   resolveServiceUrl,
@@ -121,4 +122,14 @@ it.each([
   const takenAt = (origin: string) => all.filter(use => takesSession(origin + path, use))
   expect(takenAt('https://south.example.com')).toEqual(uses)
   expect(takenAt('https://south.example.com:8443')).toEqual([])
+})
+
+it('lets its own pages and the company’s applications ask the service as the user', () => {
+  const hosts = ['portal.example.com', 'apps.example', 'crm.example.com', 'printer.example.com']
+  const asking = () => hosts.filter(host => takesSession(`https://${host}/any/place`, 'caller'))
+  deploymentSettings.trustedOrigins = ['https://apps.example']
+  expect(asking()).toEqual(hosts.slice(0, 2))
+  knowApplicationPage('https://crm.example.com/start?t=1')
+  expect(asking()).toEqual(hosts.slice(0, 3))
+  expect(takesSession('https://crm.example.com/start', 'page')).toBe(false)
 })

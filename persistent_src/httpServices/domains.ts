@@ -118,7 +118,7 @@ const applicationPages = new Set<string>()
 
 /** The application service has named the address of a page. The shell learns it before anybody can open it. */
 export function knowApplicationPage(address: string): void {
-  if (!isServiceAddress(address) || takesSession(address, 'page')) return
+  if (!webOrigin(address) || takesSession(address, 'page')) return
   applicationPages.add(withoutParts(address))
   if (hasShell()) askShell('know-application-page', { url: address }).catch(() => {})
 }

@@ -1,3 +1,4 @@
+import { isSameSite } from '#constant/serviceOrigins'
 import { type SessionUse, withoutSession } from '#constant/sessionPaths'
 import { AnsweredCookies } from '#runtime/answeredCookies'
 import { type Channel, type ProtocolEvents, binary } from '#runtime/browser/connection'
@@ -26,6 +27,8 @@ interface Guarded {
   packages: Set<string>
   /** Other ports of the service's hosts, from which it shows pages. */
   otherPorts: Set<string>
+  /** It has shown a page of somebody else that the browser takes for one of the service's site. */
+  hasNeighbour?: boolean
   /** Own pages. */
   cookies?: AnsweredCookies
   /** The next load of the address goes out as a form. */
@@ -130,7 +133,7 @@ export class Requests {
     this.#watch(guarded)
   }
 
-  #watch({ channel, session, isOwn, packages, otherPorts, post }: Guarded) {
+  #watch({ channel, session, isOwn, packages, otherPorts, hasNeighbour, post }: Guarded) {
     const patterns: Pattern[] = [{ urlPattern: syncAddress }]
     if (isOwn) {
       patterns.push({ urlPattern: `${this.core.origin}${filePath}*` })
@@ -141,7 +144,7 @@ export class Requests {
       patterns.push({ urlPattern: 'http*', resourceType: 'Document' })
     }
     for (const origin of [...packages, ...otherPorts]) patterns.push({ urlPattern: `${origin}/*` })
-    if (isOwn || packages.size) {
+    if (isOwn || packages.size || hasNeighbour) {
       for (const origin of this.#serviceOrigins) patterns.push({ urlPattern: `${origin}/*` })
     }
     if (packages.size) {
@@ -196,16 +199,11 @@ export class Requests {
     if (!isOwn) {
       const isDocument = resourceType === 'Document'
       const isOfService = this.isOfService(request.url)
-      if (
-        isDocument &&
-        !isOfService &&
-        this.#isAtServiceHost(request.url) &&
-        !guarded.otherPorts.has(origin)
-      ) {
-        guarded.otherPorts.add(origin)
-        this.#watch(guarded)
+      if (isDocument && !isOfService) this.#knowNeighbour(guarded, request.url)
+      const more = {
+        ...(await this.#lessCookies(guarded, paused)),
+        ...(isDocument && isOfService && uncached),
       }
-      const more = { ...(await this.#lessCookies(paused)), ...(isDocument && isOfService && uncached) }
       return channel.tellBrowser('Fetch.continueRequest', {
         requestId,
         interceptResponse: isDocument,
@@ -218,17 +216,38 @@ export class Requests {
     return this.#callService(guarded, paused)
   }
 
+  #knowNeighbour(guarded: Guarded, url: string) {
+    const { hostname, origin } = new URL(url)
+    const isOtherPort = this.serviceHosts.has(hostname) && !guarded.otherPorts.has(origin)
+    const isNeighbour = [...this.serviceHosts].some(host => isSameSite(host, hostname))
+    if (!isOtherPort && (!isNeighbour || guarded.hasNeighbour)) return
+    if (isOtherPort) guarded.otherPorts.add(origin)
+    guarded.hasNeighbour = true
+    this.#watch(guarded)
+  }
+
+  /** Any page may ask the service for something. Only pages of its own ask as the user. */
+  #isAskedByService({ frames }: Guarded, { request: { headers }, frameId }: Paused) {
+    const from =
+      valueOf(headers, 'Origin') ?? valueOf(headers, 'Referer') ?? frames.pageOf(frameId)?.url ?? ''
+    return this.#takesSession(from, 'caller')
+  }
+
   /**
    * Web views have the user's log-ins for each host of the service, and anybody can lead them to any address there. So
    * these go where the service shows pages and files, and where its own pages lead. At another port of the host
    * somebody else may listen, whose own cookies stay.
    */
-  async #lessCookies({ request, resourceType }: Paused): Promise<Record<string, string>> {
+  async #lessCookies(guarded: Guarded, paused: Paused): Promise<Record<string, string>> {
+    const { request, resourceType } = paused
     const { url, headers } = request
     const given = valueOf(headers, 'Cookie')
     if (!given || !this.#isAtServiceHost(url)) return {}
     if (this.isOfService(url)) {
-      if (resourceType !== 'Document') return {}
+      if (resourceType !== 'Document') {
+        const isMeant = !guarded.hasNeighbour || this.takesSession(url, 'file')
+        return isMeant || this.#isAskedByService(guarded, paused) ? {} : { Cookie: '' }
+      }
       const from = valueOf(headers, 'Referer') ?? ''
       const isLedOn =
         URL.canParse(from) && new URL(from).origin === new URL(url).origin && this.takesSession(from, 'page')
