@@ -75,7 +75,8 @@ it('gives files and tokens to the service’s own pages, and not to a neighbour 
   expect(await foreign.evaluate(readFile, '/etc/hostname')).toContain('无权')
   // the browser takes both for one site
   const deed = '/sorrel-ec-link/group/pc/exit'
-  const ask = (url: string) => fetch(url, { method: 'POST', mode: 'no-cors', credentials: 'include' }).then(() => {})
+  const ask = (url: string) =>
+    fetch(url, { method: 'POST', mode: 'no-cors', credentials: 'include' }).then(() => {})
   await foreign.evaluate(ask, service.url + deed)
   const done = service.control.requests().find(({ path }) => path === deed)
   expect(done!.headers.cookie ?? '').not.toMatch(/a00|vlt_access_token/)

@@ -410,7 +410,10 @@ onEverySurface(stage => {
   it('takes the user’s log-in to pages and files alone, whoever has named an address', async () => {
     const { site } = stage()
     const { port } = new URL(site.url)
-    const elsewhere = createServer((request, response) => site.answers['/any']!(request, response))
+    const elsewhere = createServer((request, response) => {
+      if (request.url !== '/worker.js') return site.answers['/any']!(request, response)
+      response.writeHead(200, { 'content-type': 'text/javascript' }).end(askFor('/act'))
+    })
     await new Promise<void>(done => elsewhere.listen(0, '127.0.0.1', done))
     const otherPort = `http://127.0.0.1:${(elsewhere.address() as AddressInfo).port}`
     const heard: unknown[] = []
@@ -430,6 +433,9 @@ onEverySurface(stage => {
     await runtime.session().cookies.clear()
     await runtime.session().cookies.set({ name: 'token', value: 'a', url: site.url })
 
+    const askFor = (path: string) =>
+      `fetch('${site.url}${path}', { mode: 'no-cors', credentials: 'include', referrerPolicy: 'no-referrer' })
+        .then(() => {})`
     await window.page.evaluate(`Promise.all(['/act', '/file'].map(path => new Promise(done => {
       const picture = new Image()
       picture.onerror = done
@@ -443,9 +449,6 @@ onEverySurface(stage => {
       ['/file', 'token=a'],
     ])
 
-    const askFor = (path: string) =>
-      `fetch('${site.url}${path}', { mode: 'no-cors', credentials: 'include', referrerPolicy: 'no-referrer' })
-        .then(() => {})`
     const partition = 'persist:led'
     for (const name of ['token', 'own']) {
       await runtime.session(partition).cookies.set({ name, value: 'b', url: site.url })
@@ -455,6 +458,13 @@ onEverySurface(stage => {
     await guest.load(`${otherPort}/`)
     await guest.evaluate(`fetch('/data').then(() => {})`)
     for (const path of ['/act', '/file']) await guest.evaluate(askFor(path))
+    // nobody could hold back what this one asks for
+    const worker = JSON.stringify(askFor('/act'))
+    await guest.evaluate(`void new SharedWorker(URL.createObjectURL(new Blob([${worker}])))`)
+    await guest.evaluate(
+      `navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready)`,
+    )
+    await until(() => heard.length === 7)
     await guest.load(`${site.url}/page.html`)
     await guest.evaluate(askFor('/act'))
     const left = next(guest, 'navigated')
@@ -469,6 +479,7 @@ onEverySurface(stage => {
       // the browser takes him for the same site
       ['/act', undefined],
       ['/file', 'token=b; own=b'],
+      ['/act', undefined],
       ['/page.html', 'token=b; own=b'],
       ['/act', 'token=b; own=b'],
       // the service's page itself leads there

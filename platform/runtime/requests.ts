@@ -9,6 +9,7 @@ import { largestPart, readLocalFile } from '#runtime/localFiles'
 import { filePath, syncAddress } from '#runtime/messageForm'
 import { fileOfPackage, packageOrigin } from '#runtime/packages'
 import type { BrowserSession } from '#runtime/session'
+import type { Target } from '#runtime/targets'
 import type { Page, RequestAnswer } from '#runtime/types'
 
 type Paused = ProtocolEvents['Fetch.requestPaused'][0]
@@ -216,11 +217,35 @@ export class Requests {
     return this.#callService(guarded, paused)
   }
 
+  /**
+   * Workers of several pages ask by themselves. The browser shows the requests of service workers alone, so a neighbour's
+   * shared ones never begin.
+   */
+  guardWorker({ info, channel, run }: Target) {
+    const from = URL.parse(info.url)?.origin ?? ''
+    const isForeign = URL.canParse(from) && this.#isNeighbour(from) && !this.#takesSession(from, 'caller')
+    if (!isForeign) return run(() => {})
+    if (info.type === 'shared_worker') {
+      return this.core.browser.tellBrowser('Target.closeTarget', { targetId: info.targetId })
+    }
+    channel.on('Fetch.requestPaused', ({ requestId, request: { url, headers } }) =>
+      channel.tellBrowser('Fetch.continueRequest', {
+        requestId,
+        headers: this.takesSession(url, 'file') ? undefined : joinHeaders(headers, { Cookie: '' }),
+      }),
+    )
+    const patterns = this.#serviceOrigins.map(origin => ({ urlPattern: `${origin}/*` }))
+    run(send => send('Fetch.enable', { patterns }))
+  }
+
+  #isNeighbour(url: string) {
+    const { hostname } = new URL(url)
+    return [...this.serviceHosts].some(host => isSameSite(host, hostname))
+  }
   #knowNeighbour(guarded: Guarded, url: string) {
     const { hostname, origin } = new URL(url)
     const isOtherPort = this.serviceHosts.has(hostname) && !guarded.otherPorts.has(origin)
-    const isNeighbour = [...this.serviceHosts].some(host => isSameSite(host, hostname))
-    if (!isOtherPort && (!isNeighbour || guarded.hasNeighbour)) return
+    if (!isOtherPort && (guarded.hasNeighbour || !this.#isNeighbour(url))) return
     if (isOtherPort) guarded.otherPorts.add(origin)
     guarded.hasNeighbour = true
     this.#watch(guarded)

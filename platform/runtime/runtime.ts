@@ -86,6 +86,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     if (core.helper.take(target) || core.devTools.take(target)) return
     if (type === 'other' || type === 'webview') return core.webViews.take(target)
     if ((type === 'page' || type === 'app') && core.windows.take(target)) return
+    if (type === 'shared_worker' || type === 'service_worker') return core.requests.guardWorker(target)
     target.run(() => {})
   })
 

@@ -20,7 +20,6 @@ const excluded: NonNullable<Commands['Target.setAutoAttach']['paramsType'][0]['f
   { type: 'tab', exclude: true },
   { type: 'browser_ui', exclude: true },
   { type: 'worker', exclude: true },
-  { type: 'shared_worker', exclude: true },
   {},
 ]
 
