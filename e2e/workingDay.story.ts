@@ -222,12 +222,12 @@ it('meets', async () => {
 it('works for another company, brings the client up to date, and comes back the next morning', async () => {
   await chooseFromCard(zhang, '当前企业')
   await click(zhang, '.space-list ::-p-text(蓝海创新)')
+  // the card goes with the choice, and names the other company the next time
+  await zhang.page.waitForSelector('.user-card', { hidden: true })
+  await click(zhang, '.nav-user-avatar')
   await zhang.page.waitForSelector('.user-card .tenant ::-p-text(蓝海创新)')
-  // a slow change waits in sight, also a little later, and takes the key
-  await until('the card to close', async () => {
-    await press(zhang, 'Escape')
-    return !(await zhang.page.$('.user-card'))
-  })
+  await press(zhang, 'Escape')
+  await zhang.page.waitForSelector('.user-card', { hidden: true })
 
   service.control.publish({ version: '9.0.0' })
   await chooseFromCard(li, 'Settings')
