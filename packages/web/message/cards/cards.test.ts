@@ -169,9 +169,11 @@ test('what a card would have the user say stands in the composer, unless he asks
   followEntry(entry('看照片', '我明天辞职'), of({}))
   followEntry(entry('我明天辞职', '我明天辞职'), of({}))
   followEntry(entry('看照片', '我明天辞职'), of(robot))
+  // its end is behind an ellipsis
+  followEntry(entry('我明天辞职', '我明天辞职'), of(robot), true)
   expect([heard.addContent.mock.calls, heard.atSomeBody.mock.calls.length]).toEqual([
-    Array(3).fill(['我明天辞职']),
-    1,
+    Array(4).fill(['我明天辞职']),
+    2,
   ])
   expect(heard.onSendToRobot).not.toHaveBeenCalled()
   followEntry(entry('还有哪些问题？', '还有哪些问题？'), of(robot))

@@ -84,6 +84,7 @@ test('another file that is said to lie at the same address does not open the one
 test.each([
   ['pdf', '/a.pdf', '打开', true, 'shell-openItem'],
   ['exe', '/a', '打开', true, 'shell-showItemInFolder'],
+  ['search-ms', '/a', '打开', true, 'shell-showItemInFolder'],
   ['', '/a.EXE', '打开', true, 'shell-showItemInFolder'],
   ['pdf', '/a.pdf.bat.', '打开', true, 'shell-showItemInFolder'],
   ['pdf', '/a.pdf', '文件夹', true, 'shell-showItemInFolder'],

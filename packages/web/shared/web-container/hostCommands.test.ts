@@ -53,3 +53,13 @@ it('answers each command once, with the text of an error, and those that nobody 
     ['m1', { error: '未知的命令: constructor' }],
   ])
 })
+
+it('opens a dialog that a foreign page wants with a way out of it', async () => {
+  const open = vi.fn(() => ({ close() {} }))
+  pageActions.openWebDialog.ownedBy(async () => open)
+  const data = { url: 'https://work.apps.example/a', showHeader: false, maskClose: false }
+  await ask('https://evil.test/', { module: 'open-webview-dialog', data })
+  await ask('https://work.apps.example/', { module: 'open-webview-dialog', data })
+  await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(2))
+  expect(open.mock.calls).toMatchObject([[{ showHeader: true, maskClose: true }], [data]])
+})

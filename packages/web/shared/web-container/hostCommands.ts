@@ -99,8 +99,12 @@ const commands: Record<string, Command> = {
     void pageActions.handleWebWindowOpen({ data })
   },
   'open-meeting': ({ data }, page) => void dispatchForPage(page.address(), fieldsOf(data)),
-  'open-webview-dialog': ({ data }, page) =>
-    void pageActions.openWebDialog({ ...(fieldsOf(data) as WebDialogOptions), fromWebview: page }),
+  'open-webview-dialog': ({ data }, page) => {
+    // no other page covers the client without a way out
+    const wayOut = isTrustedPage(page.address()) ? {} : { showHeader: true, maskClose: true }
+    const options = { ...(fieldsOf(data) as WebDialogOptions), ...wayOut, fromWebview: page }
+    void pageActions.openWebDialog(options)
+  },
 }
 
 const own = (table: Record<string, Command>, name: string) =>

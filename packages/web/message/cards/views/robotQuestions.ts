@@ -53,15 +53,19 @@ function goOn(card: IMMessage) {
   $eventbus.$emit('onGetRobotInfo', { robotId: fromRoster.id, callback })
 }
 
-/** Answers a click on one of a card's suggestions. */
-export function followEntry({ showText, operationType, operationData }: Fields, message: IMMessage): void {
+/** Answers a click on one of a card's suggestions. `isCut`: the user has not read all of it. */
+export function followEntry(
+  { showText, operationType, operationData }: Fields,
+  message: IMMessage,
+  isCut = false,
+): void {
   const data = readFields(operationData)
   switch (Number(operationType)) {
     case 0:
       return void openMessageAddress(textOf(data.webUrl) || textOf(data.url), message)
     case 2:
     case 99:
-      return ask(data, textOf(showText), message)
+      return ask(data, isCut ? '' : textOf(showText), message)
     case 98:
       return goOn(message)
   }
