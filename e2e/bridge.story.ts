@@ -82,6 +82,8 @@ it('answers each action once, and says of others that nobody does', async () => 
     'gs-register': [{ accelerator: 'Ctrl+Alt+Q', key: 'showWin' }, true],
     'gs-isRegistered': [{ accelerator: 'Ctrl+Alt+Q' }, true],
     'gs-unRegister': [{ accelerator: 'Ctrl+Alt+Q' }],
+    'gs-release': [{ key: 'showWin' }],
+    'gs-takeBack': [{ key: 'showWin' }],
     'cli-start': [undefined, expect.objectContaining({ ok: true })],
     'cli-command-result': [{ requestId: 'nobody waits' }, false],
     'shell-openExternal': [{ url: 'https://a.example' }, { ok: true, via: 'default' }],
@@ -96,6 +98,7 @@ it('answers each action once, and says of others that nobody does', async () => 
     'clear-webview-cache': [{ partition: 'persist:webview' }],
     'listen-window-open': [{ id: 0 }],
     'open-context-menu': [{ id: 0, partition: 'persist:webview', x: 0, y: 0 }],
+    'know-application-page': [{ url: 'https://a.example/app' }],
     'web-download': [{ showAlert: false, downloadPath: 'http://127.0.0.1:1/nothing' }],
     // by now the sign-in page has given its window its own size
     'win-maximize': [],
