@@ -110,3 +110,18 @@ it('leads to what was said long ago once older messages are loaded, also when ot
   await page.mouse.up()
   await zhang.hears('最早的约定')
 })
+
+it('leaves room for what was found in a low window, and leads to older messages', async () => {
+  const { page } = zhang
+  await zhang.open('产品研发部')
+  await page.setViewport({ width: 800, height: 334 })
+  await page.locator('.chat-header [aria-label="聊天搜索"]').click()
+  await page.waitForSelector('.chat-search input:focus')
+  await page.keyboard.type('发布')
+  await page.waitForSelector('.chat-search .hit')
+  expect(await page.$eval('.chat-search .hits', hits => hits.clientHeight)).toBeGreaterThan(150)
+  const more = await page.waitForSelector('.chat-search ::-p-text(加载更多聊天记录)')
+  await more!.scrollIntoView()
+  await expect.poll(() => more!.isIntersectingViewport({ threshold: 1 })).toBe(true)
+  await page.setViewport(null)
+})
