@@ -147,6 +147,24 @@ it('agrees to one request alone, though the next one takes its place under a dou
   await approvals.waitForSelector('.row ::-p-text(休假申请)')
 })
 
+it('shows what a partner’s page names, and never asks the service for it as the user', async () => {
+  const page = await openPartner()
+  const address = `${service.url}${exit}?gid=1`
+  const wish = async (script: string) => {
+    const earlier = exits().length
+    await page.evaluate(`void (${script})`)
+    await until('the request', () => exits().length > earlier)
+  }
+  await page.click('body')
+  await wish(`korvane.openWebviewDialog({ url: '${address}' })`)
+  await zhang.page.$eval('.common-dialog .backdrop', backdrop => (backdrop as HTMLElement).click())
+  await page.click('body')
+  const images = JSON.stringify([{ fileKey: address, type: 'png' }])
+  await wish(`korvane.sendToWindow({ type: 'previewPicture', images: ${images} })`)
+  await wish(`location.href = '${address}'`)
+  expect(exits().filter(({ headers }) => headers.cookie)).toEqual([])
+})
+
 it('shows the service’s pages signed on, and keeps them while the user is elsewhere', async () => {
   await press('工作台')
   const workbench = await hosted('/?from=PCClient')
@@ -188,22 +206,4 @@ it('shows the service’s pages signed on, and keeps them while the user is else
     const tenant = await zhang.page.evaluate(() => korvane.context.getTenantId())
     return tenant === 'lanhai2021'
   })
-})
-
-it('shows what a partner’s page names, and never asks the service for it as the user', async () => {
-  const page = await openPartner()
-  const address = `${service.url}${exit}?gid=1`
-  const wish = async (script: string) => {
-    const earlier = exits().length
-    await page.evaluate(`void (${script})`)
-    await until('the request', () => exits().length > earlier)
-  }
-  await page.click('body')
-  await wish(`korvane.openWebviewDialog({ url: '${address}' })`)
-  await zhang.page.$eval('.common-dialog .backdrop', backdrop => (backdrop as HTMLElement).click())
-  await page.click('body')
-  const images = JSON.stringify([{ fileKey: address, type: 'png' }])
-  await wish(`korvane.sendToWindow({ type: 'previewPicture', images: ${images} })`)
-  await wish(`location.href = '${address}'`)
-  expect(exits().filter(({ headers }) => headers.cookie)).toEqual([])
 })
