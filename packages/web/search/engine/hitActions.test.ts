@@ -78,7 +78,7 @@ test.each<[CategoryKey, object, unknown[] | undefined, saved: boolean]>([
   [
     'pendingNotice',
     { webUrl: '/a', tenant_id: 't2' },
-    ['launchApp', { url: '/a', appId: '', spaceId: 'q1', tenantId: 't2', moduleType: 1 }],
+    ['launchApp', { url: '/a', appId: '', spaceId: 'q1', tenantId: 't2', moduleType: 1, isOfCentre: true }],
     true,
   ],
   [
