@@ -10,8 +10,10 @@ import { fakeShell } from '#common/testing/fakeShell'
 import { ServiceError, http, serviceApi } from '#http'
 import type { ReleaseCheck } from '#http/updater'
 import { connectStore, loadingControl, useUpdaterStore, useUserStore } from '#web/base'
+import AboutSection from '#web/settings/sections/AboutSection.vue'
 import QorUpdater from './QorUpdater.vue'
 import ReleaseNotes from './ReleaseNotes.vue'
+import UpdateNotes from './UpdateNotes.vue'
 import { downloadAndInstall } from './downloadAndInstall'
 import { feedUrl, getPackagePath } from './packagePlace'
 import { checkUpgradeVersion } from './upgrade'
@@ -299,4 +301,27 @@ it('says within the dialog why a release that must be installed is not, and lets
   expect(dialog()!.textContent).toContain(byHand)
   vi.useRealTimers()
   driver.unmount()
+})
+
+it.each([
+  ['the settings', AboutSection],
+  ['the notes', UpdateNotes],
+])('installs nothing by a press in %s that was for the button before', async (_, place) => {
+  const install = vi.fn()
+  const end = $eventbus.hear({ 'bus:quitAndInstall': install })
+  const updater = useUpdaterStore()
+  updater.setUpgradeCanary(release)
+  updater.setUpgradeStatus(UpgradeState.Downloading)
+  const panel = mount(place, { attachTo: document.body })
+  updater.setUpgradeStatus(UpgradeState.Downloaded)
+  await flushPromises()
+  const button = panel.findAll('button').find(each => each.text() === '立即安装并重启')!
+  const press = () => button.element.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  press()
+  expect(install).not.toHaveBeenCalled()
+  await new Promise(done => setTimeout(done, 550))
+  press()
+  expect(install).toHaveBeenCalledOnce()
+  end()
+  panel.unmount()
 })
