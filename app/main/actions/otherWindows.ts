@@ -16,7 +16,8 @@ export const otherWindowActions = ({ bus, windowManager }: Shell) =>
       bus.emitToWin(event, data, windowManager.mainWindow ?? window),
     'emit-sub': async (_window, { event, data }: EmitRequest) => {
       const image = windowManager.get(BrowserType.ImageWindow)
-      if (event === 'win-close') return image?.close()
+      // the user signs out, and what he has drawn is not for the next one
+      if (event === 'win-close') return windowManager.destroy(BrowserType.ImageWindow)
       if (event === 'download-status') return bus.emitToWin(event, data, image)
       bus.emitToWin(event, data, image ?? (await windowManager.create(BrowserType.ImageWindow)))
     },
