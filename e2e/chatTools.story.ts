@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import type { Service } from '#service'
@@ -36,6 +37,8 @@ it('lets a list grow that one begins and another joins', async () => {
   // put in without a key, as by a picker of characters
   await li.write('面条')
   expect(await li.draft()).toBe('')
+  // so soon, Enter would be for what had the focus before the dialog
+  await sleep(600)
   await li.page.keyboard.press('Enter')
   await li.write('带一位朋友')
   await send(li)
