@@ -3,6 +3,7 @@ import { logger } from '#common/logger'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE, type SentMessage, ask } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { ROSTER_SUBSCRIPTION_TYPE } from '../../config/vocabulary'
+import type { IMRoster } from '../../rosters/roster'
 import { currentSession } from '../../session'
 import { forwarding } from './forwarding'
 import { merging } from './merging'
@@ -13,12 +14,24 @@ import { resending } from './resending'
 import { sendSecretaryMessage } from './secretary'
 import { shown } from './shown'
 
+/** The questions that the page has not answered yet. */
+const asked = new WeakMap<IMRoster, Promise<boolean>>()
+
+function askPage(roster: IMRoster): Promise<boolean> {
+  const answer = KWIMCache.checkHasCommonTenant(roster.id)
+    .then(isShared => isShared !== false)
+    .finally(() => asked.delete(roster))
+  asked.set(roster, answer)
+  return answer
+}
+
 /** Whether the user may write there. Of strangers the page may have to ask first. */
 function isAllowed(to: string, type: ChatType): boolean | Promise<boolean> {
   if (type === CHAT_TYPE.GROUP_CHAT) return !KWIMCache.getGroupManager().get(to)?.isBanned
   const roster = type === CHAT_TYPE.CHAT ? KWIMCache.getRosterManager().get(to) : undefined
   if (!roster || roster.subscription === ROSTER_SUBSCRIPTION_TYPE.BOTH) return true
-  return roster.hasCommonTenant ?? KWIMCache.checkHasCommonTenant(to).then(answer => answer !== false)
+  // Messages that wait for the same answer leave in the order in which they were sent.
+  return asked.get(roster) ?? roster.hasCommonTenant ?? askPage(roster)
 }
 
 function withLocation(message: SentMessage, location?: string): SentMessage {

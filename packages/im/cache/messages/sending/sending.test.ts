@@ -167,6 +167,17 @@ describe('a message', () => {
     expect([(await sent()).length, messages.length]).toEqual(outcome === 'sent' ? [1, 1] : [0, 0])
   })
 
+  test('leaves in front of the next one, also when the page answers late whether it may', async () => {
+    const pauses = [300, 100]
+    const checkHasCommonTenant = () =>
+      new Promise<boolean>(done => world.clock.after(pauses.shift() ?? 0, () => done(true)))
+    KWIMCache.initCallbacks({ checkHasCommonTenant })
+    KWIMCache.getRosterManager().updateCache({ id: '1005' })
+    for (const content of ['一', '二']) void messages.sendMessage({ to: '1005', content })
+    await world.pass(500)
+    expect((await sent()).map(({ body }) => body.content)).toEqual(['一', '二'])
+  })
+
   test('does not leave in the name of the next user', async () => {
     KWIMCache.initCallbacks({ checkHasCommonTenant: async () => true })
     KWIMCache.getRosterManager().updateCache({ id: '1005' })
