@@ -65,6 +65,32 @@ it('sends on one by one in their order what may go, a relay as the text that it 
   expect(shown()).toContain('转发失败')
 })
 
+it('sends nothing on before the file above it, whose copy takes its time', async () => {
+  const copies: (() => void)[] = []
+  const copyOf = (fid: string) => ({ fromFidData: { [fid]: { fid: `copy of ${fid}` } } })
+  pageActions.forwardFile.ownedBy(async () => ({ fids }) => {
+    if (fids[0] === 'refused') throw new Error('不可转发')
+    return new Promise(done => void copies.push(() => done(copyOf(fids[0]!) as never)))
+  })
+  pageActions.pickForwardTargets.ownedBy(async () => () => targets.slice(0, 1))
+  const sent = vi.spyOn(KWIMCache.getMessageManager(), 'sendMessage')
+  sent.mockImplementation(async ({ success }) => success?.(stage.message('mine')))
+  const files = ['a', 'refused', 'b'].map(fid => stage.message('theirs', file(fid)))
+  const done = forwardOneByOne(tick(...files, stage.message('theirs', { content: '见上面的文件' })))
+  await vi.waitFor(() => expect(copies).toHaveLength(2))
+  copies[1]!()
+  await stage.settle()
+  expect(sent).not.toHaveBeenCalled()
+  copies[0]!()
+  await done
+  expect(sent.mock.calls.map(([{ body }]) => body)).toMatchObject([
+    { content: { fid: 'copy of a' } },
+    { content: { fid: 'copy of b' } },
+    { content: '见上面的文件' },
+  ])
+  expect(shown()).toContain('不可转发')
+})
+
 it('sends on as one record, and tells only of those who got it', async () => {
   const merge = vi.fn(() => targets.slice(1))
   pageActions.mergeForwardWithFiles.ownedBy(async () => merge)

@@ -14,7 +14,7 @@ import { tellReached, tellRefusal } from '#web/shared/forwarding/forwardToast'
 import { sentText } from '#web/shared/forwarding/sentText'
 import { deleteMessages } from '#web/message/deleteMessages'
 import { downloadMessage } from '#web/message/downloadMessage'
-import { sendOn } from '#web/message/sendOn'
+import { sendAllOn } from '#web/message/sendOn'
 
 /** The messages that are ticked, and where. */
 export interface Ticked {
@@ -49,7 +49,7 @@ async function allowed(ticked: Ticked, action: '转发' | '下载'): Promise<IMM
 }
 
 async function sendAllTo(messages: readonly IMMessage[], target: ForwardTarget): Promise<boolean> {
-  const sent = await Promise.all(messages.map(message => sendOn(message, target).catch(tellRefusal)))
+  const sent = await sendAllOn(messages, target, tellRefusal)
   if (!sent.includes(true)) return false
   await pageActions.sendForwardNote(target)
   return true
