@@ -1,10 +1,7 @@
 import { isTabView, viewsOf } from '#main/browser/tabs'
 import { askToLeave } from '#main/windows/askToLeave'
+import { saysYes } from '#main/windows/saysYes'
 import type { BrelView, BrelWindow, Shell } from '#main/types'
-import type { Page } from '#runtime/types'
-
-/** A page that does not answer keeps nobody. */
-const patience = 1000
 
 /** The browser asks a page before it is loaded anew, and not when its view closes. */
 const asksToStay = `(() => {
@@ -15,20 +12,13 @@ const asksToStay = `(() => {
   return event.defaultPrevented || Boolean(event.returnValue)
 })()`
 
-const ask = async (page: Page) => (await page.evaluate<boolean>(asksToStay)) === true
-const holdsWork = (page: Page) =>
-  Promise.race([
-    ask(page).catch(() => false),
-    new Promise<false>(done => void setTimeout(done, patience, false).unref()),
-  ])
-
 /** Whether tabs may be closed, with what their pages hold. One question at a time is open for each of them. */
 export function closingTabs(shell: Shell) {
   const questions = new Map<BrelView, Promise<boolean>>()
 
   async function judge(tab: BrelView) {
     const { webContents: page } = tab
-    if (page.closed || page.crashed || !(await holdsWork(page))) return true
+    if (page.closed || page.crashed || !(await saysYes(page, asksToStay))) return true
     return askToLeave(shell, tab.owner, page.title)
   }
 

@@ -1,9 +1,13 @@
 import type { WindowKind } from '#constant/browserKinds'
+import { windowClosing } from '#constant/windowClosing'
 import type { Shell } from '#main/types'
+import { saysYes } from '#main/windows/saysYes'
 import type { Window } from '#runtime/types'
 
 /** A waiting page costs memory, and a new one the user's time. */
 const patience = 5 * 60_000
+
+const asksToStay = `!dispatchEvent(new Event('${windowClosing}', { cancelable: true }))`
 
 /**
  * The window of the kind may be made before it is wanted, and hides when it is closed. It goes when nobody has wanted
@@ -22,8 +26,11 @@ export function lingerWhenClosed(shell: Shell, kind: WindowKind) {
       nativeWindow.on('close', event => {
         if (shell.isEnding || !nativeWindow.visible) return
         event.prevent()
-        void nativeWindow.hide()
-        wait(nativeWindow)
+        void saysYes(nativeWindow.page, asksToStay).then(stays => {
+          if (stays || nativeWindow.closed) return
+          void nativeWindow.hide()
+          wait(nativeWindow)
+        })
       })
       nativeWindow.on('shown', () => stay(nativeWindow))
       nativeWindow.once('closed', () => stay(nativeWindow))

@@ -179,6 +179,25 @@ it('keeps the window for pictures while somebody wants one, and lets it go later
   expect(image.isDestroyed()).toBe(true)
 })
 
+it('leaves the window for pictures open while its page holds something that the user would lose', async () => {
+  const { windowManager } = start()
+  await windowManager.create(MessagerWindow)
+  const image = await windowManager.create(ImageWindow)
+  await image.show()
+  const { played: page } = played.made.find(({ id }) => id === image.id)!
+  for (const [holds, visible] of [
+    [true, true],
+    [false, false],
+  ]) {
+    const evaluate = vi.fn(async () => holds)
+    Object.assign(page, { evaluate })
+    page.emit('key', 'Ctrl+W')
+    await vi.waitFor(() => expect(evaluate).toHaveBeenCalledOnce())
+    await new Promise(setImmediate)
+    expect(image.nativeWindow.visible).toBe(visible)
+  }
+})
+
 it('reloads a page that crashed or did not load, but not again and again', async () => {
   vi.useFakeTimers()
   const { windowManager } = start()

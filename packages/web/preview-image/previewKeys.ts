@@ -1,4 +1,5 @@
 import { onMounted, onScopeDispose } from 'vue'
+import { runCommand } from '#common/shell'
 import { escapeTopmost, isEscapeTaken } from '#web/base'
 import { copyText } from './pictureRequests'
 
@@ -7,7 +8,6 @@ interface Commands {
   zoomBy(percent: number): void
   copy(): void
   saveAs(): void
-  close(): void
 }
 
 /** The window's keys. While somebody draws they belong to the drawing, and Escape alone closes the window. */
@@ -32,7 +32,7 @@ export function usePreviewKeys(commands: Commands, isEditing = () => false) {
     const hasModifier = event.ctrlKey || event.metaKey
     // of those with a modifier the browser's own are taken from it before any page hears them
     if (event.defaultPrevented && !hasModifier) return
-    if (event.key === 'Escape') return isEscapeTaken() ? escapeTopmost() : commands.close()
+    if (event.key === 'Escape') return isEscapeTaken() ? escapeTopmost() : runCommand('win-close')
     if (isEditing()) return
     const run = keys[event.key] ?? (hasModifier ? withModifier[event.key] : undefined)
     if (!run) return
