@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { ElementHandle } from 'puppeteer-core'
-import { expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { startCompany } from './company'
 
 const [service, zhang] = await startCompany([1001])
@@ -60,6 +60,9 @@ async function clear() {
   await page.keyboard.press('Backspace')
 }
 
+// what a try that failed has left open
+beforeEach(() => page.keyboard.press('Escape'))
+
 it('opens the chat that the hand was on, while another one comes to the top', late, async () => {
   await zhang.open('李四')
   const before = await names()
@@ -116,14 +119,13 @@ it('sends nothing with the Enter that has opened the chat, or chosen whom to men
   ])
 })
 
-// its timing differs from one computer to the next
-it.skip('feels as quick as before', late, async () => {
+it('feels as quick as before', async () => {
   const chats = (await names()).slice(1, 5)
   for (const name of chats) {
     await page.mouse.move(...(await centreOf(row(name))))
     await click()
     await pause(200)
-    expect(await title()).toContain(name)
+    await expect.poll(title).toContain(name)
   }
 
   await zhang.open('李四')
@@ -137,6 +139,7 @@ it.skip('feels as quick as before', late, async () => {
 
   // an entry of a menu, as soon as it is there
   const message = (await zhang.row('两意'))!
+  await message.waitForSelector('::-p-text(未读)')
   const bubble = (await message.$('.bubble'))!
   await page.mouse.click(...(await placeOf(bubble)), { button: 'right' })
   await page.waitForSelector('[role=menuitem]')
