@@ -130,6 +130,8 @@ it('does nothing in the reader’s name at an address that others have written',
   await zhang.hears('带图的卡片')
 
   // and by a click
+  send(64, { path: deed('voice'), duration: 3 })
+  await (await zhang.page.waitForSelector('.bubble.voice .sound'))!.click()
   for (const [title, openType] of [
     ['在浏览器', 2],
     ['在旁边', 4],
@@ -139,7 +141,7 @@ it('does nothing in the reader’s name at an address that others have written',
     await (await (await zhang.row(title)).waitForSelector('.card'))!.click()
   }
   const deeds = () => service.control.requests().filter(({ path }) => path.endsWith('/group/pc/exit'))
-  const expected = ['click-2', 'click-4', 'icon', 'picture', 'text', 'view']
+  const expected = ['click-2', 'click-4', 'icon', 'picture', 'text', 'view', 'voice']
   await expect
     .poll(() => [...new Set(deeds().map(({ query }) => query.by?.split('.')[0]))].sort())
     .toEqual(expected)

@@ -1,10 +1,12 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { appConfig } from '#common/appConfig'
+import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
 import { storage } from '#common/storage'
 import { ServiceError, serviceApi } from '#http'
+import { common } from '#http/common'
 import { messageStage } from '#web/message/testing/messageStage'
 import FsStickCard from './FsStickCard.vue'
 
@@ -109,13 +111,23 @@ it('loads the cards once for several changes, and says when one could not be loa
   expect(strip.findAll('li')).toHaveLength(3)
 })
 
-it('opens the page of a card at the service', async () => {
+it.each([
+  ['at the service', '${domain.url}/rank', /^https:\/\/service.example\/rank$/],
+  ['signed on', 'https://service.example/rank.html', /login\/pc\/forward.*once/],
+  ['without the reader, where the service would act for him', '/group/pc/exit', /example\/group\/pc\/exit$/],
+  ['elsewhere, and no token with it', 'https://evil.test/?t=${vltTmpToken}', /^https:\/\/evil.test\/\?t=\$/],
+  ['as no script', 'javascript:alert(1)', /^https:\/\/service.example\//],
+])('opens the page of a card %s', async (_where, webUrl, expected) => {
   appConfig.dovHost = 'https://service.example'
+  deploymentSettings.ssoDomains = ['service.example', 'evil.test']
+  vi.spyOn(common, 'getVltTempToken').mockResolvedValue({ vltTmpToken: 'once' } as never)
+  stage.cache.getDigestManager().updateSpaceCache([{ id: '7', name: '公司', tenantId: 'home' }])
   const openLink = vi.fn()
   pageActions.openLink.ownedBy(() => Promise.resolve(openLink))
+  content.mockResolvedValue({ ...card, webUrl })
   const strip = await show()
   await strip.get('.fold').trigger('click')
   await strip.findAll('.card')[1]!.trigger('click')
-  await flushPromises()
-  expect(openLink.mock.lastCall![0].url).toBe('https://service.example/rank')
+  await vi.waitFor(() => expect(openLink).toHaveBeenCalledOnce())
+  expect(openLink.mock.lastCall![0].url).toMatch(expected)
 })
