@@ -63,24 +63,30 @@ async function clear() {
 // what a try that failed has left open
 beforeEach(() => page.keyboard.press('Escape'))
 
-it('opens the chat that the hand was on, while another one comes to the top', late, async () => {
-  await zhang.open('李四')
-  const before = await names()
-  const meant = before.find(name => !['李四', '王五'].includes(name))!
-  await rest(row(meant))
-  const mover = before.indexOf('王五') > before.indexOf(meant) ? 2002 : 2003
-  const slides = page.waitForFunction(
-    (name, place) => [...document.querySelectorAll('.KW_IM-digest-item .name')][place]!.textContent !== name,
-    { polling: 'mutation' },
-    meant,
-    before.indexOf(meant),
-  )
-  service.control.message({ from: mover, to: 1001, content: '早' })
-  await slides
-  await click()
-  await pause(600)
-  expect(await title()).toContain(meant)
-})
+it.for(['before', 'during'])(
+  'opens the chat that the hand was on, while another one comes to the top %s the press',
+  late,
+  async when => {
+    await zhang.open('李四')
+    const before = await names()
+    const meant = before.find(name => !['李四', '王五'].includes(name))!
+    await rest(row(meant))
+    if (when === 'during') await page.mouse.down()
+    const mover = before.indexOf('王五') > before.indexOf(meant) ? 2002 : 2003
+    const slides = page.waitForFunction(
+      (name, place) =>
+        [...document.querySelectorAll('.KW_IM-digest-item .name')][place]!.textContent !== name,
+      { polling: 'mutation' },
+      meant,
+      before.indexOf(meant),
+    )
+    service.control.message({ from: mover, to: 1001, content: '早' })
+    await slides
+    if (when === 'during') await page.mouse.up()
+    else await click()
+    await expect.poll(title, { timeout: 2000 }).toContain(meant)
+  },
+)
 
 it('sends nothing with a click on a call that has just ended', late, async () => {
   await zhang.open('李四')
