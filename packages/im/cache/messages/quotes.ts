@@ -3,7 +3,7 @@ import { readFields } from '#common/json'
 import { MESSAGE_CONTENT_TYPE } from '#im/client'
 import { KWIMCache } from '../cache'
 import type { IMMessage } from './message'
-import { findOriginal } from './originals'
+import { findOriginal } from './findOriginal'
 import type { IMReplyMessage, QuotedMessage } from './parts/replyMessage'
 import { getReplyExtend } from './sending/quoting'
 

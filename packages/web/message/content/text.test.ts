@@ -241,7 +241,11 @@ describe('an answer', () => {
     stage.answers.chat.getMessageByIdsFromServer = ({ packetIds, success, error }) =>
       isAway
         ? error?.('网络异常')
-        : success?.(packetIds.includes('old') ? [{ ...body('我加班'), packetId: 'old', mucid, sender }] : [])
+        : success?.([
+            // one that cannot be read
+            null as never,
+            ...(packetIds.includes('old') ? [{ ...body('我加班'), packetId: 'old', mucid, sender }] : []),
+          ])
     stage.message('theirsInGroup', { content: '我出差' }, { id: 'cached' })
     stage.message('theirs', { content: '别处' }, { id: 'elsewhere' })
 

@@ -7,7 +7,7 @@ import { IMMessage } from './message'
 import { parseRow } from './storedMessage'
 
 /** Hears what the messages with that id say: an id is its sender's choice, and may be taken in several conversations. */
-type Hear = (found: ParsedMessage[]) => void
+type Hear = (found: IMMessage[]) => void
 
 /** Messages that are drawn together are asked for together. */
 const together = 50
@@ -21,28 +21,38 @@ function want(id: string, hear: Hear, delay = together): void {
   wanted.set(id, [...(wanted.get(id) ?? []), hear])
 }
 
+/** One that cannot be read is as good as none, and hides no other. */
+const reader =
+  <Given>(parse: (given: Given) => ParsedMessage | undefined) =>
+  (given: Given): IMMessage[] => {
+    try {
+      const parsed = parse(given)
+      return parsed ? [new IMMessage(parsed)] : []
+    } catch (err) {
+      logger.error({ message: '原消息解析失败，已跳过', extra: { err } })
+      return []
+    }
+  }
+
 async function askService(): Promise<void> {
   const { chat } = KWIMCache
   const isCurrent = currentSession()
   const asked = [...wanted]
   wanted = new Map()
-  const now = asked.slice(0, mostAtOnce)
-  let later = asked.slice(mostAtOnce)
-  let delay = 0
-  try {
-    const packetIds = now.map(([id]) => id)
-    const items = await ask(chat.getMessageByIdsFromServer, { packetIds, realUser: chat.getUserID() })
-    if (!isCurrent()) return
-    pause.reset()
-    const found = items.flatMap(item => chat.parseMessageBody(item) ?? [])
-    for (const [id, hears] of now) for (const hear of hears) hear(found.filter(message => message.id === id))
-  } catch (err) {
-    if (!isCurrent()) return
-    logger.warn({ message: '获取原消息失败', extra: { count: now.length, err } })
-    later = asked
-    delay = pause.next()
+  const askLater = (entries: typeof asked, delay: number) => {
+    for (const [id, hears] of entries) for (const hear of hears) want(id, hear, delay)
   }
-  for (const [id, hears] of later) for (const hear of hears) want(id, hear, delay)
+  const now = asked.slice(0, mostAtOnce)
+  const query = { packetIds: now.map(([id]) => id), realUser: chat.getUserID() }
+  const items = await ask(chat.getMessageByIdsFromServer, query).catch(
+    (err: unknown) => void logger.warn({ message: '获取原消息失败', extra: { count: now.length, err } }),
+  )
+  if (!isCurrent()) return
+  if (!items) return askLater(asked, pause.next())
+  pause.reset()
+  askLater(asked.slice(mostAtOnce), 0)
+  const found = items.flatMap(reader(item => chat.parseMessageBody(item)))
+  for (const [id, hears] of now) for (const hear of hears) hear(found.filter(message => message.id === id))
 }
 
 /**
@@ -54,11 +64,10 @@ export function findOriginal(id: string, conversationId: string, hear: (original
   const cached = KWIMCache.getMessageManager().messageList.get(conversationId)?.get(id)
   if (cached) return hear(cached)
   const isCurrent = currentSession()
-  const hereAmong = (found: ParsedMessage[]) =>
-    found.map(message => new IMMessage(message)).find(({ opposite }) => opposite?.id === conversationId)
+  const hereAmong = (found: IMMessage[]) => found.find(({ opposite }) => opposite?.id === conversationId)
   void KWIMCache.database.message.getMessageByIds({ ids: [id] }).then(rows => {
     if (!isCurrent()) return
-    const stored = hereAmong(rows?.flatMap(row => parseRow(row) ?? []) ?? [])
+    const stored = hereAmong(rows?.flatMap(reader(parseRow)) ?? [])
     if (stored) hear(stored)
     else want(id, found => hear(hereAmong(found)))
   })
