@@ -55,7 +55,7 @@ function valuesIn({ searchParams, hash }: URL): string[] {
  * Where a page may take along what is the user's: a log-in sends him on signed in, and any page may go where it is
  * asked to, with a token that this address wants.
  */
-export function furtherPages(address: string): string[] {
+function furtherPages(address: string): string[] {
   const url = new URL(address)
   return valuesIn(url)
     .filter(value => /^\s*(https?:|[\\/])/i.test(value) && (login.test(url.pathname) || value.includes('${')))

@@ -155,8 +155,12 @@ it('what a killed client has left of a download is gone with the next start, unl
   await first.ended(left)
   await first.ended(done)
   expect(readdirSync(notes)).toHaveLength(1)
+  // on a disk that is away, and no note at all
+  await first.note(join(dirname(path), 'disk', 'away.part'))
+  mkdirSync(join(notes, '0'))
   await createLeftParts(notes).note(done)
   expect([left, kept].map(part => existsSync(part))).toEqual([false, true])
+  expect(readdirSync(notes)).toHaveLength(3)
 })
 
 it.each([

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { mkdir, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { access, mkdir, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 
 /**
  * Notes which unfinished downloads nobody goes on with after a restart. What an end without warning has left of them is
@@ -9,16 +9,18 @@ import { join } from 'node:path'
 export function createLeftParts(folder: string) {
   const noteOf = (part: string) => join(folder, createHash('sha256').update(part).digest('hex').slice(0, 32))
 
-  async function removeLeft() {
-    for (const name of await readdir(folder).catch(() => [])) {
-      const note = join(folder, name)
-      const part = await readFile(note, 'utf8')
-      if (part.endsWith('.part')) await rm(part, { force: true })
-      await rm(note, { force: true })
-    }
+  async function removeNoted(note: string) {
+    const part = await readFile(note, 'utf8')
+    await access(dirname(part))
+    if (part.endsWith('.part')) await rm(part, { force: true })
+    await rm(note, { force: true })
   }
-  // a disk that is not there now has its turn at the next start
-  const removed = removeLeft().catch(() => {})
+  async function removeLeft() {
+    const names = await readdir(folder).catch(() => [])
+    // what lies on a disk that is not there now has its turn at a later start
+    await Promise.allSettled(names.map(name => removeNoted(join(folder, name))))
+  }
+  const removed = removeLeft()
 
   return {
     async note(part: string) {

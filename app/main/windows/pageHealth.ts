@@ -28,7 +28,7 @@ export function keepAlive(
     const pause = crashedAt + crashPause - now()
     if (pause <= 0) return comeBack()
     const isTime = new Promise<void>(done => setTimeout(done, pause).unref())
-    // the browser's own words about it are in another language, and offer nothing; a web page has none
+    // the browser itself says nothing of a web page, and of others in another language
     void showCrash(reason, webContents.url, isTime)
   })
 

@@ -18,7 +18,7 @@ const checked = (url: string, safeCheck = false) => (safeCheck ? checkUrlSafety(
 /** Files of this computer have a door of their own, which starts no program that lies among them. */
 const isFile = (url: string) => /^file:/i.test(url)
 
-export interface Leaving {
+interface Leaving {
   safeCheck?: boolean
   /** The application service or one of its pages has named the address, which may be a link of another program. */
   startsProgram?: boolean

@@ -3,7 +3,7 @@ import { lang } from '#common/language'
 import { askShell } from '#common/shell'
 import { saveUserSettings } from '#common/storedSettings'
 import { vuexBridge } from '#common/vuexBridge'
-import { Toast, answeredElsewhere } from '#web/base'
+import { Toast, askByDialog } from '#web/base'
 import { takeFreePath, takePath } from '../library/freeNames'
 import { withExtension } from './downloadName'
 
@@ -32,12 +32,10 @@ function chosenPlace(place: Destination): Destination | undefined {
 
 async function askUser(name: string, extension: string): Promise<Destination | undefined> {
   const { defaultSavePath, downloadLocation } = vuexBridge.getLogonUserSettings()
-  const { filePath, dirname } = await answeredElsewhere(
-    askShell('dialog-showSaveDialog', {
-      title: lang('另存为'),
-      defaultPath: inFolder(defaultSavePath || downloadLocation, name),
-    }),
-  )
+  const { filePath, dirname } = await askByDialog('dialog-showSaveDialog', {
+    title: lang('另存为'),
+    defaultPath: inFolder(defaultSavePath || downloadLocation, name),
+  })
   if (!filePath) return
   saveUserSettings({ defaultSavePath: dirname })
   const whole = withExtension(filePath, extension)
@@ -60,12 +58,10 @@ export async function chooseDestination(
 
 /** Lets the user choose the folder for downloads. Empty when none was chosen. */
 export async function chooseDownloadDirectory({ save = true } = {}): Promise<string> {
-  const { filePaths } = await answeredElsewhere(
-    askShell('dialog-showOpenDialog', {
-      properties: ['openDirectory'],
-      defaultPath: vuexBridge.getLogonUserSettings().downloadLocation,
-    }),
-  )
+  const { filePaths } = await askByDialog('dialog-showOpenDialog', {
+    properties: ['openDirectory'],
+    defaultPath: vuexBridge.getLogonUserSettings().downloadLocation,
+  })
   const [folder = ''] = filePaths
   if (folder && save) saveUserSettings({ downloadLocation: folder })
   return folder

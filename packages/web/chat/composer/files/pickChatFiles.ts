@@ -1,7 +1,6 @@
 import type { UploadFile } from '#common/chatUploads'
 import { lang } from '#common/language'
-import { askShell } from '#common/shell'
-import { answeredElsewhere, fileFromPath, loadingControl } from '#web/base'
+import { askByDialog, fileFromPath, loadingControl } from '#web/base'
 import { sizeOf } from './disk'
 import { vetUploadFiles } from './vetUploadFiles'
 
@@ -14,12 +13,10 @@ const nameIn = (path: string) => path.split(/[\\/|]/).at(-1) ?? ''
  * shown; files are read when they are uploaded.
  */
 export async function pickChatFiles(kind?: 'image' | 'file'): Promise<UploadFile[]> {
-  const { canceled, filePaths } = await answeredElsewhere(
-    askShell('dialog-showOpenDialog', {
-      properties: ['openFile', 'multiSelections'],
-      filters: kind === 'image' ? [pictures] : undefined,
-    }),
-  )
+  const { canceled, filePaths } = await askByDialog('dialog-showOpenDialog', {
+    properties: ['openFile', 'multiSelections'],
+    filters: kind === 'image' ? [pictures] : undefined,
+  })
   if (canceled) return []
   const isFile = kind !== 'image'
   if (isFile) {

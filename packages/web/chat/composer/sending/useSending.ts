@@ -2,7 +2,7 @@ import { onBeforeUnmount, shallowReactive } from 'vue'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
-import { Toast, confirm } from '#web/base'
+import { Toast, isAgreed } from '#web/base'
 import { checkTextUrlsSafety, hasLink } from '#web/shared/linkSafety'
 import { sendLongTextAsFile } from '../files/uploadChatFiles'
 import { type Outgoing, uploadTarget } from './deliver'
@@ -17,14 +17,7 @@ interface Attempt {
 }
 
 const mayGoAsFile = () =>
-  new Promise<boolean>(answer =>
-    confirm({
-      title: lang('提示'),
-      message: lang('文本过长，是否转为文档发送到当前会话？'),
-      success: () => answer(true),
-      error: () => answer(false),
-    }),
-  )
+  isAgreed({ title: lang('提示'), message: lang('文本过长，是否转为文档发送到当前会话？') })
 
 const isConfirmedOnPhone = () =>
   new Promise<boolean>(answer => {

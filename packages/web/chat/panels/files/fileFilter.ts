@@ -23,7 +23,7 @@ export interface FileFilter {
   kinds: string[]
   uploaders: Uploader[]
   /** First and last day, "yyyy-MM-dd". */
-  days: string[]
+  days: readonly string[]
 }
 
 export const emptyFilter = (): FileFilter => ({ kinds: [allKinds], uploaders: [], days: [] })
