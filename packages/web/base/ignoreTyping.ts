@@ -1,3 +1,4 @@
+import { winShow } from '#common/mainWindow'
 import { askShell, hearShell } from '#common/shell'
 import { isField } from './isInField'
 import { expectNewPress } from './latePresses'
@@ -47,4 +48,10 @@ export async function ignoreTyping(): Promise<void> {
   expectNewPress()
   addEventListener('keydown', onKey, options)
   addEventListener('pointerdown', end, options)
+}
+
+/** Brings the window forward though nobody has asked for it. */
+export async function comeForward(): Promise<void> {
+  await ignoreTyping()
+  await winShow()
 }

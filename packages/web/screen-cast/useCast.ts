@@ -7,7 +7,7 @@ import type { UserInfo } from '#common/userInfo'
 import type { CastRequest } from '#constant/meetings'
 import type { CastEvent } from '#constant/screenCast'
 import { mergeApiDomains } from '#http/domains'
-import { ignoreTyping, useUserStore } from '#web/base'
+import { comeForward, useUserStore } from '#web/base'
 import { bijieCast } from './bijieCast'
 import { CastRoute, formatCastCode, getCastRoute, isValidCastCode, stripCastCode } from './castCode'
 import { findReceiver } from './findReceiver'
@@ -158,8 +158,7 @@ export function useCast() {
     }
     isCasting.value = false
     void floatBox.handleCloseFloatIcon()
-    ignoreTyping()
-    void askShell('win-show')
+    void comeForward()
     if (event.type === 'sessionEnd') refuse(event.msg)
     else deviceCode.value = ''
   }

@@ -1,17 +1,10 @@
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
-import { winShow } from '#common/mainWindow'
-import { confirm, ignoreTyping } from '#web/base'
+import { comeForward, confirm } from '#web/base'
 
 const signOut = (reason?: string) => void $eventbus.$emit('logout', { reason })
 const patience = 2000
-
-/** Nobody has asked for the window. */
-async function comeForward() {
-  await ignoreTyping()
-  await winShow()
-}
 
 /** The user reads why, and is signed out even when nobody is there to read. */
 function tellAndSignOut(message: string) {

@@ -4,7 +4,7 @@ import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import type { Push } from '#common/records'
 import { askShell, runCommand } from '#common/shell'
-import { ignoreTyping } from '#web/base'
+import { comeForward } from '#web/base'
 import { CallAnswer, answerCall } from './callAnswer'
 import { type ShownCall, showMeetingCallPanel } from './showMeetingCallPanel'
 
@@ -38,9 +38,7 @@ async function ring(push: Push) {
   if (numberIn(zhumuCode) || !isWanted()) return
   closeIncomingCall()
   ringing = showMeetingCallPanel(call)
-  await ignoreTyping()
-  await askShell('win-show')
-  await askShell('win-focus')
+  await comeForward()
 }
 
 const growl = ({ attributes }: Push) =>
