@@ -73,14 +73,15 @@ it('shows at once what somebody waits for, and lets its user sign and approve it
   await page.waitForSelector('article.row ::-p-text(年度框架合同)')
 })
 
-// now and then the list has not moved yet when the hand presses
-it.skip('approves what the hand was on, and not what has only just come there', async () => {
+it('approves what the hand was on, and not what has only just come there', async () => {
   const { page } = li
   await click('[role="tab"] ::-p-text(待办)')
   await page.waitForSelector('article.row')
+  const button = (await page.$('article.row .theme-btn'))!
+  await button.hover()
+  // for as long as the hand rests there
+  const { x, y } = await button.clickablePoint()
   const meant = await page.$eval('article.row .title', title => title.textContent!)
-  const { x, y } = (await (await page.$('article.row .theme-btn'))!.clickablePoint())!
-  await page.mouse.move(x, y)
   give('没有人读过的合同')
   await page.waitForSelector('article.row:first-child ::-p-text(没有人读过的合同)')
   await page.mouse.click(x, y)
@@ -91,6 +92,7 @@ it.skip('approves what the hand was on, and not what has only just come there', 
 
 it('approves by the part of a button that the edge of the list leaves', async () => {
   const { page } = li
+  await click('[role="tab"] ::-p-text(待办)')
   const all = Number(await count()) + 9
   for (let number = 1; number < 10; number++) give(`第${number}份合同`)
   await expect.poll(count).toBe(String(all))
