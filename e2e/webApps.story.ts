@@ -131,8 +131,16 @@ it('keeps a post and its pictures until the service has them', async () => {
   await page.waitForSelector('dialog', { hidden: true })
 })
 
-// now and then the page has no keys after the way back
-it.todo('closes by Escape what was left open in a page, also after a look elsewhere')
+it('closes by Escape what was left open in a page, also after a look elsewhere', async () => {
+  const page = await hosted('/sorrel-ec-feed/', '发动态')
+  await page.locator('.grid button:last-child').click()
+  await page.waitForSelector('dialog')
+  await press('文库')
+  await press('工作圈')
+  await page.waitForFunction(() => document.hasFocus())
+  await zhang.page.keyboard.press('Escape')
+  await page.waitForSelector('dialog', { hidden: true })
+})
 
 it('agrees to one request alone, though the next one takes its place under a double press', async () => {
   await press('审批中心')

@@ -28,3 +28,15 @@ test('a clicked field keeps the keys that a web view takes back, until the user 
   await settled()
   expect(document.activeElement).toBe(view)
 })
+
+test('a web view out of sight gives the keys back to the field that had them', async () => {
+  document.body.innerHTML = '<input><controlledframe tabindex="0"></controlledframe>'
+  const [field, view] = document.body.children as unknown as [HTMLInputElement, HTMLElement]
+  view.checkVisibility = () => false
+  field.checkVisibility = () => true
+  holdFocus()
+  field.focus()
+  view.focus()
+  await new Promise(done => setTimeout(done, 5))
+  expect(document.activeElement).toBe(field)
+})
