@@ -5,7 +5,8 @@ import { serviceApi } from '#http'
 import { connectStore, useUserStore } from '#web/base'
 import { openLink } from './openLink'
 
-it('opens addresses in the user’s browser, and the page that warns of those that the service doubts', async () => {
+/** What the system's own programs are given. */
+function hearOpened() {
   const opened: string[] = []
   const { korvane } = fakeShell({
     'shell-openExternal': ({ url }) => {
@@ -14,6 +15,11 @@ it('opens addresses in the user’s browser, and the page that warns of those th
     },
   })
   vi.stubGlobal('korvane', korvane)
+  return opened
+}
+
+it('opens addresses in the user’s browser, and the page that warns of those that the service doubts', async () => {
+  const opened = hearOpened()
   setActivePinia(createPinia())
   connectStore()
   const ask = vi.spyOn(serviceApi.pile, 'checkURLSafe').mockResolvedValue('black')
@@ -37,14 +43,7 @@ it('opens addresses in the user’s browser, and the page that warns of those th
 })
 
 it('starts other programs only where the application service has named them, and files never', async () => {
-  const opened: string[] = []
-  const { korvane } = fakeShell({
-    'shell-openExternal': ({ url }) => {
-      opened.push(url)
-      return { ok: true, via: 'default' }
-    },
-  })
-  vi.stubGlobal('korvane', korvane)
+  const opened = hearOpened()
   const programs = ['search-ms:query=x', ' MS-MSDT:/id', 'vexlo://start', 'file:///usr/bin/xterm']
   for (const use of ['systemBrowser', 'internalBrowser'] as const) {
     for (const url of programs) await openLink({ url, use })
