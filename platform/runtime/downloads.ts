@@ -137,7 +137,7 @@ export class Downloads {
   }
 
   async #sendFor(page: ShownPage, url: string, referrer?: string) {
-    const isOfService = this.core.requests.isOfService(url)
+    const isOfService = this.core.requests.service.isOfService(url)
     const session = this.core.session(isOfService ? 'download' : 'download-elsewhere')
     session.onPermission(() => true)
     const envoy = new WebPage(this.core, 'guest', session, undefined, page)
@@ -145,7 +145,7 @@ export class Downloads {
     envoy.once('closed', () => this.#sentBy.delete(envoy))
     await envoy.enter()
     const cookies = isOfService ? await page.session.cookies.list() : []
-    const copies = cookies.flatMap(cookie => copiesFor(this.core.requests.serviceHosts, cookie))
+    const copies = cookies.flatMap(cookie => copiesFor(this.core.requests.service.hosts, cookie))
     // the browser may refuse one that this download does not need
     await Promise.allSettled(copies.map(copy => session.cookies.set(copy)))
     if (await envoy.save(url, referrer)) return

@@ -1,5 +1,4 @@
-import { isSameSite } from '#constant/serviceOrigins'
-import { type SessionUse, withoutSession } from '#constant/sessionPaths'
+import { withoutSession } from '#constant/sessionPaths'
 import { AnsweredCookies } from '#runtime/answeredCookies'
 import { type Channel, type ProtocolEvents, binary } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
@@ -8,11 +7,11 @@ import { joinHeaders, valueOf } from '#runtime/headers'
 import { largestPart, readLocalFile } from '#runtime/localFiles'
 import { filePath, syncAddress } from '#runtime/messageForm'
 import { fileOfPackage, packageOrigin } from '#runtime/packages'
+import { ServiceAccess, type TakesSession } from '#runtime/serviceAccess'
 import type { BrowserSession } from '#runtime/session'
-import type { Target } from '#runtime/targets'
 import type { Page, RequestAnswer } from '#runtime/types'
 
-type Paused = ProtocolEvents['Fetch.requestPaused'][0]
+export type Paused = ProtocolEvents['Fetch.requestPaused'][0]
 type Pattern = {
   urlPattern: string
   resourceType?: 'Image' | 'Media' | 'Font' | 'Stylesheet' | 'Document'
@@ -44,30 +43,15 @@ interface Guarded {
  */
 export class Requests {
   readonly #guarded = new Set<Guarded>()
-  #serviceOrigins: readonly string[] = []
-  #takesSession: TakesSession = () => true
+  readonly service: ServiceAccess
 
-  constructor(private readonly core: Core) {}
-
-  isOfService(url: string) {
-    return this.#serviceOrigins.includes(new URL(url).origin)
-  }
-  #isAtServiceHost(url: string) {
-    return this.serviceHosts.has(new URL(url).hostname)
-  }
-  get serviceHosts() {
-    return new Set(this.#serviceOrigins.map(origin => new URL(origin).hostname))
+  constructor(private readonly core: Core) {
+    this.service = new ServiceAccess(core)
   }
 
-  /** Whether the session's cookies may go to an address whoever has written it. */
-  takesSession(url: string, ...uses: SessionUse[]) {
-    return this.isOfService(url) && uses.some(use => this.#takesSession(url, use))
-  }
-
-  setServiceOrigins(origins: Iterable<string>, takesSession: TakesSession = () => true) {
-    this.#serviceOrigins = [...origins]
-    this.#takesSession = takesSession
-    this.core.helper.sendCookiesTo(this.#serviceOrigins)
+  setServiceOrigins(origins: Iterable<string>, takesSession?: TakesSession) {
+    this.service.open(origins, takesSession)
+    this.core.helper.sendCookiesTo(this.service.origins)
     for (const guarded of this.#guarded) this.#watch(guarded)
   }
 
@@ -146,7 +130,7 @@ export class Requests {
     }
     for (const origin of [...packages, ...otherPorts]) patterns.push({ urlPattern: `${origin}/*` })
     if (isOwn || packages.size || hasNeighbour) {
-      for (const origin of this.#serviceOrigins) patterns.push({ urlPattern: `${origin}/*` })
+      for (const origin of this.service.origins) patterns.push({ urlPattern: `${origin}/*` })
     }
     if (packages.size) {
       for (const origin of this.core.packageOrigins) patterns.push({ urlPattern: `${origin}/*` })
@@ -199,10 +183,10 @@ export class Requests {
     if (isCallOfPackage) return this.#callService(guarded, paused)
     if (!isOwn) {
       const isDocument = resourceType === 'Document'
-      const isOfService = this.isOfService(request.url)
+      const isOfService = this.service.isOfService(request.url)
       if (isDocument && !isOfService) this.#knowNeighbour(guarded, request.url)
       const more = {
-        ...(await this.#lessCookies(guarded, paused)),
+        ...(await this.service.lessCookies(paused, guarded)),
         ...(isDocument && isOfService && uncached),
       }
       return channel.tellBrowser('Fetch.continueRequest', {
@@ -217,70 +201,13 @@ export class Requests {
     return this.#callService(guarded, paused)
   }
 
-  /**
-   * Workers of several pages ask by themselves. The browser shows the requests of service workers alone, so a neighbour's
-   * shared ones never begin.
-   */
-  guardWorker({ info, channel, run }: Target) {
-    const from = URL.parse(info.url)?.origin ?? ''
-    const isForeign = URL.canParse(from) && this.#isNeighbour(from) && !this.#takesSession(from, 'caller')
-    if (!isForeign) return run(() => {})
-    if (info.type === 'shared_worker') {
-      return this.core.browser.tellBrowser('Target.closeTarget', { targetId: info.targetId })
-    }
-    channel.on('Fetch.requestPaused', ({ requestId, request: { url, headers } }) =>
-      channel.tellBrowser('Fetch.continueRequest', {
-        requestId,
-        headers: this.takesSession(url, 'file') ? undefined : joinHeaders(headers, { Cookie: '' }),
-      }),
-    )
-    const patterns = this.#serviceOrigins.map(origin => ({ urlPattern: `${origin}/*` }))
-    run(send => send('Fetch.enable', { patterns }))
-  }
-
-  #isNeighbour(url: string) {
-    const { hostname } = new URL(url)
-    return [...this.serviceHosts].some(host => isSameSite(host, hostname))
-  }
   #knowNeighbour(guarded: Guarded, url: string) {
     const { hostname, origin } = new URL(url)
-    const isOtherPort = this.serviceHosts.has(hostname) && !guarded.otherPorts.has(origin)
-    if (!isOtherPort && (guarded.hasNeighbour || !this.#isNeighbour(url))) return
+    const isOtherPort = this.service.hosts.has(hostname) && !guarded.otherPorts.has(origin)
+    if (!isOtherPort && (guarded.hasNeighbour || !this.service.isNeighbour(url))) return
     if (isOtherPort) guarded.otherPorts.add(origin)
     guarded.hasNeighbour = true
     this.#watch(guarded)
-  }
-
-  /** Any page may ask the service for something. Only pages of its own ask as the user. */
-  #isAskedByService({ frames }: Guarded, { request: { headers }, frameId }: Paused) {
-    const from =
-      valueOf(headers, 'Origin') ?? valueOf(headers, 'Referer') ?? frames.pageOf(frameId)?.url ?? ''
-    return this.#takesSession(from, 'caller')
-  }
-
-  /**
-   * Web views have the user's log-ins for each host of the service, and anybody can lead them to any address there. So
-   * these go where the service shows pages and files, and where its own pages lead. At another port of the host
-   * somebody else may listen, whose own cookies stay.
-   */
-  async #lessCookies(guarded: Guarded, paused: Paused): Promise<Record<string, string>> {
-    const { request, resourceType } = paused
-    const { url, headers } = request
-    const given = valueOf(headers, 'Cookie')
-    if (!given || !this.#isAtServiceHost(url)) return {}
-    if (this.isOfService(url)) {
-      if (resourceType !== 'Document') {
-        const isMeant = !guarded.hasNeighbour || this.takesSession(url, 'file')
-        return isMeant || this.#isAskedByService(guarded, paused) ? {} : { Cookie: '' }
-      }
-      const from = valueOf(headers, 'Referer') ?? ''
-      const isLedOn =
-        URL.canParse(from) && new URL(from).origin === new URL(url).origin && this.takesSession(from, 'page')
-      return isLedOn || this.takesSession(url, 'page', 'file') ? {} : { Cookie: '' }
-    }
-    const own = new Set((await this.core.session().cookies.list(url)).map(({ name }) => name))
-    const others = given.split('; ').filter(pair => !own.has(pair.split('=', 1)[0] ?? ''))
-    return { Cookie: others.join('; ') }
   }
 
   async #answerCall({ channel, frames }: Guarded, { requestId, frameId, request }: Paused) {
@@ -353,7 +280,7 @@ export class Requests {
     const range = firstPart(rangeOf(request.headers))
     const { status, headers, body } = await this.core.helper.fetch(
       request.url,
-      this.takesSession(request.url, 'file'),
+      this.service.takesSession(request.url, 'file'),
       range,
     )
     this.#fulfil(channel, requestId, status, body, headers, {
@@ -377,7 +304,7 @@ export class Requests {
     }
     const isPicture = valueOf(headers, 'Accept')?.startsWith('image/')
     const isBare =
-      valueOf(headers, withoutSession) !== undefined || (isPicture && !this.takesSession(url, 'file'))
+      valueOf(headers, withoutSession) !== undefined || (isPicture && !this.service.takesSession(url, 'file'))
     const cookies = isOwn && !isBare ? await session.cookies.list(url) : []
     if (networkId) answered?.expect(networkId, url)
     const Cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
@@ -453,8 +380,6 @@ export class Requests {
  * address to the disk. It keeps no answer to a request with such a condition, which every answer meets.
  */
 const uncached = { 'If-Unmodified-Since': 'Fri, 31 Dec 9999 23:59:59 GMT' }
-
-type TakesSession = (url: string, use: SessionUse) => boolean
 
 const rangeOf = (headers: Record<string, string>) => valueOf(headers, 'Range')
 

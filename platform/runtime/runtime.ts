@@ -86,7 +86,8 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     if (core.helper.take(target) || core.devTools.take(target)) return
     if (type === 'other' || type === 'webview') return core.webViews.take(target)
     if ((type === 'page' || type === 'app') && core.windows.take(target)) return
-    if (type === 'shared_worker' || type === 'service_worker') return core.requests.guardWorker(target)
+    if (type === 'shared_worker' || type === 'service_worker')
+      return core.requests.service.guardWorker(target)
     target.run(() => {})
   })
 

@@ -59,7 +59,7 @@ export function offerSender({ messages, helper, requests, session }: Core) {
     if (from.kind !== 'own') throw new Error('web pages send for themselves')
     const { origin } = new URL(url)
     if (!origins.includes(origin)) origins.push(origin)
-    const cookies = requests.isOfService(url) ? await session().cookies.list(url) : []
+    const cookies = requests.service.isOfService(url) ? await session().cookies.list(url) : []
     const header = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
     return helper.call<string>(addCookies, origins.indexOf(origin) + 1, origin, header)
   })
