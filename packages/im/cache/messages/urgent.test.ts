@@ -120,6 +120,23 @@ test('what was read without a connection is told later, and calls no more for th
   expect(await world.cache.kept.everything()).toEqual([])
 })
 
+test('what is urgent since stays so when the service hears late of what was read', async () => {
+  vi.spyOn(messages, 'getUpdateMessages').mockImplementation(() => {})
+  for (const id of ['a', 'again', 'new']) await store(id)
+  await messages.processUrgentInfo({ bedingMsg: [entry('a'), entry('again')] })
+  const success = vi.fn()
+  await messages.markUrgentMessageRead({ type: 'groupchat', chatId: 'g1', success })
+  await messages.processUrgentInfo({ bedingMsg: ['again', 'new'].map(id => entry(id, 1, now + 60_000)) })
+  const conversation = KWIMCache.getDigestManager().updateCache({
+    id: 'g1',
+    type: 'groupchat',
+    urgentVersion: 2,
+  })
+  world.askedFor('markUrgentMessageRead')[0]!.success!({} as never)
+  await vi.waitFor(() => expect(success).toHaveBeenCalled())
+  expect([conversation, await messages.getUrgentCount()]).toMatchObject([{ urgentVersion: 2 }, 2])
+})
+
 test('an answer that the service gave before it knew what was read marks nothing as urgent again', async () => {
   messages.noteServiceTime(now + 1000)
   await store('a')

@@ -111,9 +111,12 @@ export function urgentMessages(): UrgentMessages {
         async success(answer) {
           logger.info({ message: '消息加急已读成功', extra: { chatId } })
           void kept.remove('receipt', member, key)
+          // he may have been urged again while the service was away
+          const stillRead = ids.filter(id => urgentRead.has(id))
           // whoever hears of the change counts what is stored
-          await database.urgent.updateReadNum({ ids, unreadNum: 0 }).catch(() => {})
-          KWIMCache.getDigestManager().getConversation(chatId)?.resetUrgentVersion(0)
+          await database.urgent.updateReadNum({ ids: stillRead, unreadNum: 0 }).catch(() => {})
+          const left = await database.urgent.queryDigestUrgent({ oppositeId: chatId }).catch(() => undefined)
+          if (!left?.length) KWIMCache.getDigestManager().getConversation(chatId)?.resetUrgentVersion(0)
           success?.(answer)
         },
         error(err) {
