@@ -76,11 +76,13 @@ export function unsentMessages() {
       const stored = await KWIMCache.kept.all<string>('message', owner())
       if (!isCurrent()) return
       const messages = KWIMCache.getMessageManager()
-      const { leftRooms } = KWIMCache.getGroupManager()
+      const groups = KWIMCache.getGroupManager()
+      // he may have been taken in again since
+      const hasLeft = (id: string) => groups.leftRooms.includes(id) && !groups.get(id)
       const waiting = new Map<string, Fields>()
       for (const [id, text] of stored) {
         const update = fromJson(text)
-        if (!isRecord(update) || leftRooms.includes(placeOf(update))) continue
+        if (!isRecord(update) || hasLeft(placeOf(update))) continue
         if (!messages.get(id) && !written.get(id)?.()) waiting.set(id, update)
       }
       const rows = await storedRows(waiting)

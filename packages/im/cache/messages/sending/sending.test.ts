@@ -491,6 +491,20 @@ describe('a message that did not leave before the client ended', () => {
     expect(digests().digestList.map(({ id }) => id)).toEqual(['1002', '1003'])
   })
 
+  test.each([
+    [['回来了'], 'again'],
+    [[], 'no longer'],
+  ])('is there (%j) in a group in which the user is %s after he was out of it', async (texts, now) => {
+    void messages.sendMessage({ to: 'g1', type: 'groupchat', contentType: 2, body: { content: '回来了' } })
+    await sent()
+    await restart(undefined, () => {
+      const groups = KWIMCache.getGroupManager()
+      groups.leftRooms = ['g1']
+      if (now === 'again') groups.updateCache({ id: 'g1' })
+    })
+    expect(messages.getMessageList('g1').map(({ data }) => data.content)).toEqual(texts)
+  })
+
   test('stands below what was sent before it, whose time the clock of the computer does not reach', async () => {
     for (const content of ['一', '二', '三', '四']) messages.sendTextMessage({ to: '1002', content })
     const [first, second] = await sent()
