@@ -1,4 +1,4 @@
-import { heldByPage } from '#main/files/heldByPage'
+import { heldByPage } from '#main/heldByPage'
 import { windowActions } from '#main/actions/window'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { download, partOf } from '#main/files/download'
-import { heldByPage } from '#main/files/heldByPage'
+import { heldByPage } from '#main/heldByPage'
 import { createLeftParts } from '#main/files/leftParts'
 import { wholePath } from '#main/files/wholePath'
 import type { Shell } from '#main/types'

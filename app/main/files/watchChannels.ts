@@ -1,5 +1,5 @@
 import type { FSWatcher } from 'chokidar'
-import { heldByPage } from '#main/files/heldByPage'
+import { heldByPage } from '#main/heldByPage'
 import { watchFolder } from '#main/files/watch'
 import type { Shell } from '#main/types'
 
