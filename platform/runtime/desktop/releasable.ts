@@ -17,7 +17,8 @@ export function releasable(system: SystemShortcuts): Shortcuts {
     const own = { text, pressed }
     kept.set(name, own)
     const isTaken = await system.register(text, pressed)
-    if (isTaken && isReleased) system.unregister(text)
+    // they may have been given up meanwhile
+    if (isTaken && (isReleased || !kept.has(name))) system.unregister(text)
     if (!isTaken && kept.get(name) === own) kept.delete(name)
     return isTaken
   }
