@@ -65,7 +65,8 @@ async function installPackages(started) {
   // Addons compile against Node's own headers where these came with it, and need no download then.
   const nodeFolder = join(process.execPath, '../..')
   const hasHeaders = existsSync(join(nodeFolder, 'include/node/node.h'))
-  const env = hasHeaders ? { npm_config_nodedir: nodeFolder } : {}
+  // Even after `npm test --silent`, a failure says why.
+  const env = { npm_config_loglevel: 'notice', ...(hasHeaders && { npm_config_nodedir: nodeFolder }) }
   const title = 'installing the packages (the database may compile: up to two minutes)'
   if (await runStep(title, 'npm', ['ci', '--no-audit', '--no-fund'], { cwd: root, env, started })) return
   const tools = missing(compiler)
