@@ -63,14 +63,20 @@ async function clear() {
 // what a try that failed has left open
 beforeEach(() => page.keyboard.press('Escape'))
 
-it.for(['before', 'during'])(
-  'opens the chat that the hand was on, while another one comes to the top %s the press',
+it.for(['on the way to', 'before', 'during'])(
+  'opens the chat that the hand was for, while another one comes to the top %s the press',
   late,
   async when => {
     await zhang.open('李四')
     const before = await names()
     const meant = before.find(name => !['李四', '王五'].includes(name))!
     await rest(row(meant))
+    const [x, y] = await centreOf(row(meant))
+    if (when === 'on the way to') {
+      await page.mouse.move(x + 500, y)
+      await pause(600)
+      await page.mouse.move(x + 400, y)
+    }
     if (when === 'during') await page.mouse.down()
     const mover = before.indexOf('王五') > before.indexOf(meant) ? 2002 : 2003
     const slides = page.waitForFunction(
@@ -82,6 +88,7 @@ it.for(['before', 'during'])(
     )
     service.control.message({ from: mover, to: 1001, content: '早' })
     await slides
+    if (when === 'on the way to') await page.mouse.move(x, y)
     if (when === 'during') await page.mouse.up()
     else await click()
     await expect.poll(title, { timeout: 2000 }).toContain(meant)

@@ -20,6 +20,8 @@ async function becomePressable(
   element: Element,
   offset: Point | undefined,
   pointer: Point | undefined,
+  /** In ms. So long a row that has come to its place gets no press of a hand on its way. */
+  unseen: number,
   limit: number,
 ) {
   const end = performance.now() + limit
@@ -47,7 +49,8 @@ async function becomePressable(
     place = [x, y, width, height].join()
     if (place !== before) since = performance.now()
     // a press is for what lay there before
-    const rest = isUnderHand() ? 550 : 0
+    const isRow = element.closest('[role=option], [role=tab], [role=treeitem], li, article, [data-id]')
+    const rest = isUnderHand() ? 550 : isRow ? unseen : 0
     const isAtRest = place === before && performance.now() - since >= rest
     const point = [x + (offset?.x ?? width / 2), y + (offset?.y ?? height / 2)] as const
     const topmost = element.ownerDocument.elementFromPoint(...point)
@@ -61,9 +64,9 @@ async function becomePressable(
 }
 
 const { move } = CdpMouse.prototype
-const pointers = new WeakMap<Mouse, Point>()
+const pointers = new WeakMap<Mouse, Point & { time: number }>()
 CdpMouse.prototype.move = function (x, y, options) {
-  pointers.set(this, { x, y })
+  pointers.set(this, { x, y, time: performance.now() })
   return move.call(this, x, y, options)
 }
 
@@ -74,7 +77,8 @@ const { clickablePoint } = ElementHandle.prototype
 ElementHandle.prototype.clickablePoint = async function (offset) {
   const pointer = pointers.get(this.frame.page().mouse)
   const element = this as ElementHandle<Element>
-  const obstacle = await element.evaluate(becomePressable, offset, pointer, patience)
+  const unseen = pointer ? 300 - (performance.now() - pointer.time) : 0
+  const obstacle = await element.evaluate(becomePressable, offset, pointer, unseen, patience)
   if (obstacle) {
     // a locator tries again, and does not say why it gave up
     console.error(`cannot be pressed: ${obstacle}`)

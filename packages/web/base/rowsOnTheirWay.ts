@@ -1,0 +1,44 @@
+/** In ms. What the page changes so shortly before a press, nobody has seen when he made up his mind. */
+const unseen = 300
+/** In ms. */
+const pause = 100
+
+const rows = '[role=option], [role=tab], [role=treeitem], li, article, [data-id]'
+
+interface Point {
+  x: number
+  y: number
+}
+
+export const isWithin = ({ left, right, top, bottom }: DOMRect, { x, y }: Point): boolean =>
+  x >= left && x <= right && y >= top && y <= bottom
+
+/** Where the rows of all lists lay while the hand was on its way to one of them. */
+export function followRows() {
+  let views: { time: number; places: Map<Element, DOMRect> }[] = []
+  let ownUntil = -Infinity
+
+  return {
+    remember(time: number) {
+      if (time < ownUntil || time - (views.at(-1)?.time ?? -Infinity) < pause) return
+      const places = new Map<Element, DOMRect>()
+      for (const row of document.querySelectorAll(rows)) places.set(row, row.getBoundingClientRect())
+      views = [...views.filter(view => time - view.time < unseen), { time, places }]
+    },
+    /** The user moves them himself until then. */
+    forget(until: number) {
+      views = []
+      ownUntil = until
+    },
+    /** The row for which another one has come there since the hand set out. */
+    formerAt(point: Point, now: Element, time: number) {
+      const row = now.closest(rows)
+      const places = views.find(view => time - view.time < unseen)?.places
+      const place = row && places?.get(row)
+      if (!row || !places || (place && isWithin(place, point))) return undefined
+      const isFormer = ([other, its]: [Element, DOMRect]) =>
+        other.tagName === row.tagName && isWithin(its, point)
+      return [...places].findLast(isFormer)
+    },
+  }
+}
