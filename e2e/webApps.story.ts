@@ -208,8 +208,17 @@ it('shows the service’s pages signed on, and keeps them while the user is else
     return (await page.evaluate(() => document.title).catch(() => 'mine')) === '工作台'
   })
 
+  // all pages of the company go with it
+  await press('工作圈')
+  const feed = await hosted('/sorrel-ec-feed/', '发动态')
+  await feed.locator('::-p-text(发动态)').click()
+  await feed.locator('dialog textarea').click()
+  await zhang.page.keyboard.type('半篇')
+  await press('工作台')
   const again = await hosted('/?from=PCClient')
   await again.locator('button ::-p-text(切换到蓝海创新)').click()
+  await zhang.page.locator('.confirm-wrapper ::-p-text(您填写的内容尚未保存)').wait()
+  await zhang.page.locator('.confirm-wrapper .theme-btn').click()
   await until('the other space', async () => {
     const tenant = await zhang.page.evaluate(() => korvane.context.getTenantId())
     return tenant === 'lanhai2021'

@@ -5,6 +5,8 @@ import { defineComponent, h, ref } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import { useSessionStore } from '#web/base/store/session'
+import type { GuestView } from '#constant/pageRuntime'
+import { hostedViews } from '#web/shared/web-container/writtenTexts'
 import PageContainer from './PageContainer.vue'
 
 /** Counts how often it was made, so that a page that was kept shows a lower number than one that was not. */
@@ -19,7 +21,7 @@ function page(name: string) {
   })
 }
 
-it('keeps conversations and hosted pages as the user left them', async () => {
+it('keeps conversations and hosted pages as the user left them, also for long where he has begun to write', async () => {
   const pinia = createPinia()
   setActivePinia(pinia)
   const router = createRouter({
@@ -59,8 +61,17 @@ it('keeps conversations and hosted pages as the user left them', async () => {
   expect(await shown('/library')).toEqual(['Library 1'])
 
   await router.push('/im')
-  $eventbus.$emit('onDestroyComponent', 'Library')
-  await flushPromises()
+  const writing = { element: container.get('[data-page=Library] p').element, evaluate: async () => true }
+  hostedViews.add(writing as unknown as GuestView)
+  const close = async () => {
+    $eventbus.$emit('onDestroyComponent', 'Library')
+    await flushPromises()
+  }
+  await close()
+  expect(await shown('/library')).toEqual(['Library 1'])
+  await router.push('/im')
+  hostedViews.clear()
+  await close()
   expect(container.text()).toBe('IM 1')
   expect(await shown('/library')).toEqual(['Library 2'])
 })

@@ -2,13 +2,16 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { clientSession } from '#common/clientSession'
 import { $eventbus } from '#common/eventbus'
+import type { GuestView } from '#constant/pageRuntime'
 import type { SpaceRecord } from '#common/records'
 import { fakeShell } from '#common/testing/fakeShell'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, useUserStore } from '#web/base'
 import { useSessionStore } from '#web/base/store/session'
-import { switchSpace } from './switchSpace'
+import { hostedViews } from '#web/shared/web-container/writtenTexts'
+import { switchSpace } from './actions'
+import { switchSpace as switchTo } from './switchSpace'
 
 const space = (id: string): SpaceRecord => ({
   id,
@@ -44,7 +47,7 @@ const service = await startRecorder(({ path, query, headers }) => {
 afterAll(() => service.stop())
 
 $eventbus.$on('onSpaceChanged', () => log.push('changed'))
-const openDialog = vi.fn<Parameters<typeof switchSpace>[1]>()
+const openDialog = vi.fn<Parameters<typeof switchTo>[1]>()
 
 beforeEach(() => {
   connectService(service.url)
@@ -70,7 +73,7 @@ const arrival = (id: string) => [`context ${id}`, 'cookies', 'domains', `setting
 
 it('lets the page hear of a new space once all of it is in place, one switch after the other', async () => {
   // a double click on the second
-  const clicks = ['1', '2', '2'].map(id => switchSpace(space(id), openDialog))
+  const clicks = ['1', '2', '2'].map(id => switchTo(space(id), openDialog))
   await Promise.all(clicks)
   expect(log).toEqual(['switch to 1', ...arrival('1'), 'switch to 2', ...arrival('2')])
   const { userInfo } = useUserStore()
@@ -90,25 +93,25 @@ it('lets the page hear of a new space once all of it is in place, one switch aft
 
 it('goes on to another identity in the space to which it is on its way', async () => {
   const identities = ['a', 'b'].map(identity => ({ ...space('1'), identity }))
-  await Promise.all(identities.map(each => switchSpace(each, openDialog)))
+  await Promise.all(identities.map(each => switchTo(each, openDialog)))
   expect([log.length, useUserStore().userInfo.identityId]).toEqual([12, 'b'])
 })
 
 it('stays where it is when the service refuses, and says why', async () => {
-  await switchSpace(space('8'), openDialog)
+  await switchTo(space('8'), openDialog)
   expect([log, useUserStore().userInfo.qz_id]).toEqual([['switch to 8'], '7'])
   expect(document.body.textContent).toContain('您不在该空间中')
 })
 
 it('does not bring back who has signed out meanwhile', async () => {
-  const switched = switchSpace(space('1'), openDialog)
+  const switched = switchTo(space('1'), openDialog)
   useSessionStore().isLeaving = true
   await switched
   expect([log, useUserStore().userInfo.qz_id]).toEqual([['switch to 1'], '7'])
 })
 
 it('goes on with the second factor that a space asks for', async () => {
-  await switchSpace(space('9'), openDialog)
+  await switchTo(space('9'), openDialog)
   expect(openDialog).not.toHaveBeenCalled()
   // whatever language the earlier spaces have brought
   document.querySelector<HTMLElement>('.confirm-wrapper .theme-btn')!.click()
@@ -117,4 +120,27 @@ it('goes on with the second factor that a space asks for', async () => {
   expect(log).toEqual(['switch to 9'])
   request.success(accepted)
   await vi.waitFor(() => expect(log).toEqual(['switch to 9', ...arrival('9')]))
+})
+
+it('asks before it takes along what is half written in a page of the company', async () => {
+  document.body.innerHTML = '<div class="hosting-page"><p></p></div>'
+  const writing = { element: document.querySelector('p')!, evaluate: async () => true }
+  hostedViews.add(writing as unknown as GuestView)
+  const press = async (answer: string) => {
+    // a double click
+    const switched = Promise.all([switchSpace(space('1')), switchSpace(space('1'))])
+    const buttons = await vi.waitFor(() => {
+      const found = document.querySelectorAll<HTMLElement>(`.confirm-wrapper ${answer}`)
+      expect(found).toHaveLength(1)
+      return found
+    })
+    buttons[0]!.click()
+    await switched
+    await vi.waitFor(() => expect(document.querySelector('.confirm-wrapper')).toBeNull())
+  }
+  await press('.close')
+  expect(log).toEqual([])
+  await press('.theme-btn')
+  expect(log).toEqual(['switch to 1', ...arrival('1')])
+  hostedViews.clear()
 })

@@ -18,6 +18,7 @@ import { type PageTalkEvents, createPageTalk } from './pageTalk'
 import { themeScript } from './themeScript'
 import { useComeback } from './useComeback'
 import { useCover } from './useCover'
+import { hostedViews, mayHoldText } from './writtenTexts'
 
 export interface WebContainerProps {
   src?: string
@@ -54,11 +55,6 @@ type Emit = <Name extends keyof WebContainerEvents>(event: Name, ...values: WebC
 type Props = WebContainerProps & Required<Pick<WebContainerProps, 'injectTheme' | 'syncCookies'>>
 
 const replacedLoad = -3
-
-/** Whether the visitor has written something that would be lost. What he seeks would not. */
-const writtenScript = `document.activeElement?.isContentEditable ||
-  [...document.querySelectorAll('textarea, input:not([type=search], [type=checkbox], [type=radio])')]
-    .some(({ readOnly, value, defaultValue }) => !readOnly && value !== defaultValue)`
 
 /** How the first page of a new view begins. One that somebody empties bears no mark. */
 const firstPage = 'about:blank#'
@@ -150,7 +146,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   /** Leads from whatever was opened within the page back to its beginning. */
   async function goHome(isAway = address.value !== beginning, load: () => unknown = reload) {
     if (loading.value || !isAway) return
-    if (await guest?.evaluate(writtenScript).catch(() => false)) return
+    if (await mayHoldText(guest)) return
     await load()
   }
 
@@ -307,12 +303,14 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
       key => void element.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true })),
     )
     place.value.append(element)
+    hostedViews.add(guest)
   }
 
   function end() {
     cover.end()
     comeback.end()
     endOwnMenu()
+    if (guest) hostedViews.delete(guest)
     guest?.element.remove()
     guest = undefined
     isReady = isAsked = false

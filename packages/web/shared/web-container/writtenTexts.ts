@@ -1,0 +1,32 @@
+import type { GuestView } from '#constant/pageRuntime'
+
+const fieldsThat = (hold: string) => `document.activeElement?.isContentEditable ||
+  [...document.querySelectorAll('textarea, input:not([type=search], [type=checkbox], [type=radio])')]
+    .some(field => !field.readOnly && field.value !== field.defaultValue && ${hold})`
+
+const ask = (guest: GuestView | undefined, script: string): Promise<boolean> =>
+  Promise.resolve(guest?.evaluate(script)).then(Boolean, () => false)
+
+/** Whether there may be something that the visitor has written and would lose. What he seeks he would not. */
+export const mayHoldText = (guest?: GuestView): Promise<boolean> => ask(guest, fieldsThat('true'))
+
+/** All that are on the page now. */
+export const hostedViews = new Set<GuestView>()
+
+/** A page that is busy for longer is taken for one without any. */
+const patience = 3000
+
+const holdsAny = (guest: GuestView) =>
+  Promise.race([
+    ask(guest, fieldsThat(`field.matches(':user-valid, :user-invalid')`)),
+    new Promise<boolean>(done => setTimeout(done, patience, false)),
+  ])
+
+/**
+ * Whether a text waits in one of the hosted pages within the element. What a page has filled in itself is none: of fields
+ * that were left, the browser knows whether somebody has written there.
+ */
+export async function holdsText(place: Element): Promise<boolean> {
+  const within = [...hostedViews].filter(({ element }) => place.contains(element))
+  return (await Promise.all(within.map(holdsAny))).includes(true)
+}
