@@ -1,5 +1,6 @@
 import { createServer as createSite } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
@@ -146,17 +147,22 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await shows(strip, '甲', '*乙', '戊')
   // in a frame, too, whose clicks the page around it does not see
   const frame = await page.evaluateHandle(url => {
-    const made = Object.assign(document.createElement('iframe'), { srcdoc: `<a href="${url}">戊</a>` })
+    const made = Object.assign(document.createElement('iframe'), { srcdoc: `<a href="${url}">己</a>` })
     document.querySelector('main')!.prepend(made)
     return made
-  }, address('戊'))
+  }, address('己'))
   const linkInFrame = await (await frame.contentFrame()).waitForSelector('a')
   await linkInFrame!.click({ button: 'middle' })
-  await shows(strip, '甲', '*乙', '戊', '戊')
-  for (const left of [['戊'], []]) {
-    await strip.$$eval('.tab .close', buttons => (buttons.at(-1) as HTMLElement).click())
-    await shows(strip, '甲', '*乙', ...left)
-  }
+  await shows(strip, '甲', '*乙', '己', '戊')
+  // the hand is on the cross of a tab that slides away
+  await (await strip.$('.tab:last-child'))!.hover()
+  await (await strip.$('.tab:last-child .close'))!.hover()
+  await pause(500)
+  void (await tabPage('己')).evaluate('close()').catch(() => {})
+  await shows(strip, '甲', '*乙', '戊')
+  await strip.mouse.down()
+  await strip.mouse.up()
+  await shows(strip, '甲', '*乙')
 
   await press(page, '下一页')
   await shows(strip, '甲', '*下一页')

@@ -54,8 +54,18 @@ function isRedrawn(thing: Element, now: Element) {
   return after.isEqualNode(before) || (text !== '' && after.textContent.startsWith(text))
 }
 
+/** Whether a row has taken the button along that it shows under the pointer alone. */
+function isLeftByPointer(button: Element, point: Point) {
+  const row = button.parentElement?.closest(things)
+  if (!row || button.checkVisibility()) return false
+  const place = row.getBoundingClientRect()
+  const middle = document.elementFromPoint(place.x + place.width / 2, place.y + place.height / 2)
+  return row.contains(middle) && !isWithin(place, point)
+}
+
 /** What of the thing would lie there, had it not moved; nothing where it is gone or covered. */
 function movedTo({ thing, part, place }: Seen, { x, y }: Point): Element | null {
+  if (isLeftByPointer(thing, { x, y })) return part
   const { left, top } = thing.getBoundingClientRect()
   const way = { x: left - place.left, y: top - place.top }
   if (Math.abs(way.x) + Math.abs(way.y) <= 4) return null
