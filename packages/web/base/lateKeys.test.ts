@@ -31,6 +31,13 @@ it("leaves an Enter to the desktop's own dialog, also when it closes under the f
   expect(await answer).toBe('photo.png')
   expect([strike(100), strike(700)]).toEqual([false, true])
 
+  const files = document.body.appendChild(Object.assign(document.createElement('input'), { type: 'file' }))
+  for (const type of ['change', 'cancel']) {
+    expect(strike(700)).toBe(true)
+    files.dispatchEvent(new Event(type, { bubbles: true }))
+    expect([strike(100), strike(150, true), strike(700)]).toEqual([false, false, true])
+  }
+
   // who changes windows himself goes on where he was
   comeBack(2000)
   expect(strike(2050)).toBe(true)

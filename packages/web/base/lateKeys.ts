@@ -80,12 +80,17 @@ export function followLateKeys(): void {
     if (event.key === 'Enter' && event.isTrusted && event.target !== began) event.preventDefault()
   }
 
+  const onFiles = ({ target }: Event) =>
+    void (target instanceof HTMLInputElement && target.type === 'file' && expectNewEnter())
+
   const onWriting = ({ isTrusted }: Event) => void (isTrusted && (movedAt = -Infinity))
 
   addEventListener('pointerdown', () => void (handAt = performance.now()), { capture: true })
   addEventListener('focusin', onFocus, { capture: true })
   // the message puts in itself what is pasted
   for (const name of ['input', 'paste'] as const) addEventListener(name, onWriting, { capture: true })
+  // the browser's own dialog has answered
+  for (const name of ['change', 'cancel']) addEventListener(name, onFiles, { capture: true })
   addEventListener('keydown', onKey, { capture: true })
   addEventListener('keypress', onRest, { capture: true })
 }
