@@ -390,12 +390,15 @@ it('learns once for each tenant how long messages can be taken back', async () =
   expect([INTERVAL, ask.mock.calls.length]).toEqual([{ t1: 120_000 }, 2])
 })
 
-it('offers meetings as soon as the user comes back after the service was out of reach', async () => {
+it.each([
+  ['user', () => $eventbus.$emit('win-focus')],
+  ['connection', () => $eventbus.$emit('toggleBreakLine', false)],
+])('offers meetings that were out of reach as soon as the %s comes back', async (_, comeBack) => {
   const ask = vi.fn(async () => true).mockResolvedValueOnce(false)
   pageActions.hasMeetingAuth.ownedBy(async () => ask)
   await open('1002')
   expect(pane.find('[aria-label=视频会议]').exists()).toBe(false)
-  $eventbus.$emit('win-focus')
+  comeBack()
   await settle()
   expect(pane.find('[aria-label=视频会议]').exists()).toBe(true)
 })

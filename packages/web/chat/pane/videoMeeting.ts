@@ -19,9 +19,9 @@ export function useVideoMeeting(openChat: () => OpenChat) {
     const answer = await pageActions.hasMeetingAuth(tenant()).catch(() => false)
     if (isWanted()) hasMeeting.value = Boolean(answer)
   }
-  // with each opening, and when the user comes back: the service may have been out of reach the last time
+  // with each opening, and when the user or the connection comes back: the service may have been out of reach before
   watch([openChat, tenant], ask, { immediate: true })
-  useBusEvents({ 'win-focus': () => void ask() })
+  useBusEvents({ 'win-focus': () => void ask(), toggleBreakLine: isBroken => void (isBroken || ask()) })
 
   return {
     canMeet: computed(() => {

@@ -62,8 +62,11 @@ it('offers what a conversation has, by a slash, a word or a command, and lets al
   expect(await composer.sent()).toMatchObject([{ content: '/成员/usr/bin' }])
 })
 
-it('offers commands that were out of reach as soon as the user comes back', async () => {
-  useUserStore().update_userinfo({ userInfo: { member_id: '1001', tenant_id: 'other' } })
+it.each([
+  ['user', () => $eventbus.$emit('win-focus')],
+  ['connection', () => $eventbus.$emit('toggleBreakLine', false)],
+])('offers commands that were out of reach as soon as the %s comes back', async (who, comeBack) => {
+  useUserStore().update_userinfo({ userInfo: { member_id: '1001', tenant_id: `of the ${who}` } })
   const busy = new ServiceError({ code: 'ERR_NETWORK', message: '网络异常' })
   vi.mocked(serviceApi.pile.getShortcut).mockResolvedValueOnce(busy)
   await composer.view.setProps({ aiRobotList: [] })
@@ -71,7 +74,7 @@ it('offers commands that were out of reach as soon as the user comes back', asyn
   await flushPromises()
   const button = () => composer.view.find('[aria-label="快捷指令"]').exists()
   expect(button()).toBe(false)
-  $eventbus.$emit('win-focus')
+  comeBack()
   await flushPromises()
   expect(button()).toBe(true)
 })

@@ -39,7 +39,7 @@ export function useShortcuts(
 
   /** They may have been out of reach when the conversation was opened. */
   const loadMissing = () => void (commands.value.length || load())
-  useBusEvents({ 'win-focus': loadMissing })
+  useBusEvents({ 'win-focus': loadMissing, toggleBreakLine: isBroken => void (isBroken || loadMissing()) })
 
   let stop = () => {}
   onScopeDispose(() => stop())
