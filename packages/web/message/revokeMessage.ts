@@ -6,7 +6,8 @@ import { Toast } from '#web/base'
 /** Takes a message back, and says when that fails. */
 export function revokeMessage({ id, type }: IMMessage): void {
   const messages = KWIMCache.getMessageManager()
-  const error = () => void Toast(lang('撤回失败，请重试'))
+  // the service may have done it, and its answer alone was lost
+  const error = () => void (messages.get(id)?.revoker || Toast(lang('撤回失败，请重试')))
   if (type === 'groupchat') messages.revokeMessageByOther({ id, error })
   else messages.revokeMessage({ id, error })
 }

@@ -7,6 +7,7 @@ import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import type { MenuContext, MessageContentProps } from '../records'
 import { messageStage } from '../testing/messageStage'
+import { revokeMessage } from '../revokeMessage'
 import { useMessageMenu } from './useMessageMenu'
 
 let stage: ReturnType<typeof messageStage>
@@ -128,6 +129,17 @@ it('asks the owner of a group before a message of others is taken back', async (
   expect(toast()).toContain('撤回后，群成员均看不到此消息！')
   pressOk()
   expect(emit.mock.calls).toEqual([['revokeMessage', message.id]])
+})
+
+it('says that a message was not taken back, unless it was and only the answer is missing', () => {
+  const message = stage.message('mine')
+  const revoke = vi.spyOn(KWIMCache.getMessageManager(), 'revokeMessage')
+  revoke.mockImplementation(({ error }) => error?.())
+  KWIMCache.getMessageManager().updateRevokeMessage(message.id)
+  revokeMessage(message)
+  expect(toast()).not.toContain('撤回失败')
+  revokeMessage(stage.message('mine'))
+  expect(toast()).toContain('撤回失败')
 })
 
 it('deletes on all devices after a question', async () => {
