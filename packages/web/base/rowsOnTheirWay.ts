@@ -13,6 +13,9 @@ interface Point {
 export const isWithin = ({ left, right, top, bottom }: DOMRect, { x, y }: Point): boolean =>
   x >= left && x <= right && y >= top && y <= bottom
 
+/** Its rows may stand in boxes of their own. What covers the page has other ones. */
+const listOf = (row: Element) => row.parentElement?.parentElement
+
 /** Where the rows of all lists lay while the hand was on its way to one of them. */
 export function followRows() {
   let views: { time: number; places: Map<Element, DOMRect> }[] = []
@@ -37,7 +40,7 @@ export function followRows() {
       const place = row && places?.get(row)
       if (!row || !places || (place && isWithin(place, point))) return undefined
       const isFormer = ([other, its]: [Element, DOMRect]) =>
-        other.tagName === row.tagName && isWithin(its, point)
+        listOf(other) === listOf(row) && isWithin(its, point)
       return [...places].findLast(isFormer)
     },
   }
