@@ -8,11 +8,12 @@ const betweenCrashes = 60_000
 
 /** Says for the service that it is away. The page is its own: it may tell for how long. */
 const awayStatuses = [502, 503, 504]
-/** The answer's status, and whether there is anything in it for a reader. */
-const answerScript = `({
-  status: performance.getEntriesByType('navigation')[0]?.responseStatus,
+/** The answer's status, whether there is anything in it for a reader, and whether it took the place of the same page. */
+const answerScript = `(({ responseStatus, type } = {}) => ({
+  status: responseStatus,
   isPage: document.contentType === 'text/html' && !!document.body?.childNodes.length,
-})`
+  isReloaded: type === 'reload',
+}))(performance.getEntriesByType('navigation')[0])`
 
 interface Parts {
   evaluate: (script: string) => Promise<unknown>
@@ -26,7 +27,7 @@ export function useComeback({ evaluate, reload, failed }: Parts) {
   const isErrorPage = ref(false)
   const retries = growingPause(5000, 60_000)
   let cancelRetry = () => {}
-  /** The one that was asked for, and none to which the user has gone on from there. */
+  /** The one that was asked for, and none to which the user has gone on from there. A page may load itself again. */
   let isFirstPage = true
   let lastCrash = -Infinity
 
@@ -59,8 +60,9 @@ export function useComeback({ evaluate, reload, failed }: Parts) {
     },
     /** The page may say nothing but that the service is away. */
     async lookForService() {
-      if (!isFirstPage) return
+      const isFirst = isFirstPage
       const answer = fieldsOf(await evaluate(answerScript).catch(() => undefined))
+      if (!isFirst && !answer.isReloaded) return
       const status = numberIn(answer.status)
       if (!status) return
       isFirstPage = false

@@ -161,6 +161,13 @@ it('shows nobody the bare answer of a service that fails, and asks again', async
   guest.emit('loaded')
   await flushPromises()
   expect(host.text()).toBe('')
+
+  Object.assign(answer, { status: 503, isPage: false, isReloaded: true })
+  guest.emit('loaded')
+  await flushPromises()
+  expect(host.text()).toContain('网络异常')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(guest.loaded).toHaveLength(3)
   vi.useRealTimers()
 })
 
