@@ -136,6 +136,8 @@ it('closes by Escape what was left open in a page, also after a look elsewhere',
   await page.locator('.grid button:last-child').click()
   await page.waitForSelector('dialog')
   await press('文库')
+  // the second press, too, leads into the page
+  await press('工作圈')
   await press('工作圈')
   await page.waitForFunction(() => document.hasFocus())
   await zhang.page.keyboard.press('Escape')

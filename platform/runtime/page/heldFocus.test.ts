@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { holdFocus } from '#runtime/page/heldFocus'
 
 test('a clicked field keeps the keys that a web view takes back, until the user goes on', async () => {
@@ -39,4 +39,22 @@ test('a web view out of sight gives the keys back to the field that had them', a
   view.focus()
   await new Promise(done => setTimeout(done, 5))
   expect(document.activeElement).toBe(field)
+})
+
+test('a view is given the keys once more while the page around still has them', async () => {
+  document.body.innerHTML = '<button></button><controlledframe tabindex="0"></controlledframe>'
+  const [button, view] = document.body.children as unknown as [HTMLElement, HTMLElement]
+  view.checkVisibility = () => true
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  holdFocus()
+  button.focus()
+  view.focus()
+  const again = vi.spyOn(view, 'focus').mockImplementation(() => {
+    HTMLElement.prototype.focus.call(view)
+    hasFocus.mockReturnValue(false)
+  })
+  await vi.waitFor(() => expect(again).toHaveBeenCalled())
+  again.mockClear()
+  await new Promise(done => setTimeout(done, 250))
+  expect([document.activeElement, again.mock.calls]).toEqual([view, []])
 })

@@ -2,6 +2,8 @@ const fields = 'input, textarea, [contenteditable]:not([contenteditable="false"]
 
 /** So long the browser may need to settle who has the keys. */
 const settling = 1000
+/** In ms. So long it takes until a view has the keys that the page has given it. */
+const handover = 100
 
 const isView = (element: Element | null): element is HTMLElement => element?.localName === 'controlledframe'
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true })
@@ -40,16 +42,34 @@ function holdClickedField() {
  * The same happens to whoever leaves a web view for another page of the window: the view gets the keys back when it is
  * out of sight already. They stay with the field or view that has them from then on.
  */
-function keepFromUnseen() {
+function keepFromUnseen(view: HTMLElement, before?: Element) {
+  view.blur()
+  if (before instanceof HTMLElement && (before.matches(fields) || isView(before)) && isSeen(before))
+    before.focus()
+}
+
+/** So often a view is given the keys that does not take them. */
+const mostTries = 5
+
+/** And sometimes the view is marked as having the keys, while the page around still gets them. */
+function giveOnceMore(view: HTMLElement, tries = 1) {
+  if (document.activeElement !== view || !document.hasFocus()) return
+  view.blur()
+  view.focus()
+  if (tries < mostTries) setTimeout(() => giveOnceMore(view, tries + 1), handover)
+}
+
+function followViews() {
   let lost: Element | undefined
+  let check: ReturnType<typeof setTimeout> | undefined
   const look = () => {
     const before = lost
     lost = undefined
     const { activeElement } = document
-    if (!isView(activeElement) || isSeen(activeElement)) return
-    activeElement.blur()
-    if (before instanceof HTMLElement && (before.matches(fields) || isView(before)) && isSeen(before))
-      before.focus()
+    if (!isView(activeElement)) return
+    if (!isSeen(activeElement)) return keepFromUnseen(activeElement, before)
+    clearTimeout(check)
+    check = setTimeout(() => giveOnceMore(activeElement), handover)
   }
   // while they are told, the change is not over
   addEventListener(
@@ -65,5 +85,5 @@ function keepFromUnseen() {
 
 export function holdFocus(): void {
   holdClickedField()
-  keepFromUnseen()
+  followViews()
 }
