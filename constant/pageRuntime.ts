@@ -116,6 +116,8 @@ export interface GuestView {
   load(url: string, options?: { userAgent?: string }): void
   reload(options?: { userAgent?: string }): void
   stop(): void
+  /** Breaks off a script for which the page has been standing still for seconds. */
+  wake(): void
   back(): void
   forward(): void
   focus(): void

@@ -176,6 +176,14 @@ onEverySurface(stage => {
     web.close()
   })
 
+  it('shows the next page though a script of the last one never ends', async () => {
+    const guest = await addGuest('/guest')
+    await guest.evaluate('void setTimeout(() => { for (;;); })')
+    await guest.load(`${stage().site.url}/parts`)
+    expect(await guest.evaluate('location.pathname')).toBe('/parts')
+    await window.page.evaluate('guest.element.remove()')
+  })
+
   it('refuses what the guard refuses, and lets a guest speak with its own page alone', async () => {
     const guest = await addGuest('/speaks')
     runtime.ipc.guard((from, channel) => from.kind === 'own' || channel === 'open')

@@ -45,6 +45,9 @@ const failureReason = `new Promise(done => {
 /** Nobody drops more, and each is a question to the browser. */
 const mostFiles = 10_000
 
+/** Milliseconds. A page that answers later is taken for one that stands still. */
+const longestScript = 5000
+
 /** What windows' own pages, their views and web views have in common. */
 export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   url = ''
@@ -245,6 +248,24 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.undisturbed = new Promise(done => (this.dialogClosed = done))
     if (dialog.type === 'beforeunload') return { accept: await this.mayLeave() }
     return this.dialogs.ask(dialog, this.window)
+  }
+
+  #waking: Promise<void> | undefined
+  wake(): Promise<void> {
+    // what cannot be asked any more needs no waking
+    this.#waking ??= this.#breakOff()
+      .catch(() => {})
+      .finally(() => (this.#waking = undefined))
+    return this.#waking
+  }
+  async #breakOff() {
+    if (this.crashed) return
+    const { channel } = this
+    const answer = channel.send('Runtime.evaluate', { expression: '0' }).then(() => true)
+    if (await Promise.race([answer, sleep(longestScript, false, { ref: false })])) return
+    // one that waits for the user's answer goes on by itself
+    const isAsking = await Promise.race([this.undisturbed.then(() => false), sleep(0, true)])
+    if (!isAsking) channel.tellBrowser('Runtime.terminateExecution')
   }
 
   protected mayLeave(): boolean | Promise<boolean> {

@@ -7,7 +7,7 @@ import { packageOrigin } from '#runtime/packages'
 import type { Dialog, DialogAnswer, ShownPage } from '#runtime/page'
 import type { Target } from '#runtime/targets'
 import type { BrowserSession } from '#runtime/session'
-import type { PageEvents, PageKind } from '#runtime/types'
+import type { LoadOptions, PageEvents, PageKind } from '#runtime/types'
 
 /** A web page with a session of its own: in a view, or among the elements of an own page. */
 export class WebPage extends EmbeddedPage {
@@ -78,6 +78,12 @@ export class WebPage extends EmbeddedPage {
     void gone.then(() => this.kind === 'guest' && this.ended())
   }
 
+  /** The browser shows no other document while a script of this one still runs. */
+  override async load(url: string, options?: LoadOptions) {
+    await this.wake()
+    await super.load(url, options)
+  }
+
   /** Whoever gives a web view an address waits for its page. */
   protected override async stepped() {
     if (this.kind !== 'guest') return
@@ -92,7 +98,7 @@ export class WebPage extends EmbeddedPage {
   reload({ userAgent }: { userAgent?: string } = {}) {
     this.dialogs.unblock()
     if (userAgent) this.setUserAgent(userAgent)
-    this.#tellElement('reload')
+    void this.wake().then(() => this.#tellElement('reload'))
   }
   stop() {
     this.#tellElement('stop')

@@ -10,7 +10,17 @@ import { WebPage } from '#runtime/webPage'
 type Request = ProtocolEvents['Fetch.requestPaused'][0]['request']
 
 /** What pages may do with their guests through the shell, and what they hear of them. */
-const guestMethods = ['load', 'reload', 'stop', 'back', 'forward', 'evaluate', 'insertStyle', 'send'] as const
+const guestMethods = [
+  'load',
+  'reload',
+  'stop',
+  'wake',
+  'back',
+  'forward',
+  'evaluate',
+  'insertStyle',
+  'send',
+] as const
 const guestEvents = [
   'domReady',
   'loaded',

@@ -74,6 +74,7 @@ export function webViewActions(shell: Shell) {
       const session = runtime.session(partition)
       await session.clear(['cache', 'cookies', 'databases'])
       const pages = runtime.pages().filter(page => page.session === session)
+      for (const page of pages) void page.wake()
       await Promise.all(pages.map(page => page.evaluate('try { sessionStorage.clear() } catch {}')))
     } catch (error) {
       logger.error('清理缓存失败', { partition, error })

@@ -128,6 +128,7 @@ export class WebViews {
       load: (url, options) => tell('load', url, options),
       reload: options => tell('reload', options),
       stop: () => tell('stop'),
+      wake: () => tell('wake'),
       back: () => tell('back'),
       forward: () => tell('forward'),
       focus: () => element.focus(),

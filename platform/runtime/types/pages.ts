@@ -71,6 +71,8 @@ export interface Page extends Events<PageEvents> {
   load(url: string, options?: LoadOptions): Promise<void>
   reload(options?: { ignoreCache?: boolean; userAgent?: string }): void
   stop(): void
+  /** For a page that seems to stand still: a script that does not come to its end is broken off after a while. */
+  wake(): Promise<void>
   back(): void
   forward(): void
   /** What `runtime.data` is from the next load on. */

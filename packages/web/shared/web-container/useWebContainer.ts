@@ -145,6 +145,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
 
   /** Leads from whatever was opened within the page back to its beginning. */
   async function goHome(isAway = address.value !== beginning, load: () => unknown = reload) {
+    // somebody who presses an entry again may do so because nothing moves
+    guest?.wake()
     if (loading.value || !isAway) return
     if (await mayHoldText(guest)) return
     await load()

@@ -48,6 +48,7 @@ function fakeGuest() {
     on: (event: keyof GuestEvents, listener: () => void) => void (listeners[event] = listener),
     load: (url: string) => void loaded.push(url),
     evaluate: async () => {},
+    wake() {},
   } as unknown as GuestView
   const emit = <Name extends keyof GuestEvents>(event: Name, ...values: GuestEvents[Name]) =>
     listeners[event]?.(...(values as never[]))
