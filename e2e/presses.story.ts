@@ -75,7 +75,6 @@ it.for(['on the way to', 'before', 'during'])(
     if (when === 'on the way to') {
       await page.mouse.move(x + 500, y)
       await pause(600)
-      await page.mouse.move(x + 400, y)
     }
     if (when === 'during') await page.mouse.down()
     const mover = before.indexOf('王五') > before.indexOf(meant) ? 2002 : 2003
@@ -87,6 +86,9 @@ it.for(['on the way to', 'before', 'during'])(
       before.indexOf(meant),
     )
     service.control.message({ from: mover, to: 1001, content: '早' })
+    let hasSlid = false
+    void slides.then(() => (hasSlid = true))
+    for (let way = 500; when === 'on the way to' && !hasSlid; way--) await page.mouse.move(x + way, y)
     await slides
     if (when === 'on the way to') await page.mouse.move(x, y)
     if (when === 'during') await page.mouse.up()
