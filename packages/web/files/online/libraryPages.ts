@@ -8,6 +8,7 @@ import type { LibraryPlace } from '#http/file'
 import { libraryPage } from '#http/libraryPage'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { KWIMCache } from '#im/cache'
+import { waitInSight } from '#web/base'
 
 /** A folder that the user chose. */
 export interface ChosenFolder extends LibraryPlace {
@@ -31,9 +32,11 @@ function tenantOf({ entityType, groupId, message }: FolderRequest): string {
   return (group?.isTenantGroup() ? group.ytenantId : '') ?? ''
 }
 
+/** Nothing when the user gives up waiting: no dialog comes up before him later. */
 async function addressOf(page: string, tenant: string) {
-  const url = resolveServiceUrl(page, tenant || undefined)
-  return { url: await buildSsoUrl({ url, tenant_id: tenant }), partition: partitionOf(tenant) }
+  const url = buildSsoUrl({ url: resolveServiceUrl(page, tenant || undefined), tenant_id: tenant })
+  if (await waitInSight(url)) return undefined
+  return { url: await url, partition: partitionOf(tenant) }
 }
 const partitionOf = (tenant: string) => `persist:${tenant || vuexBridge.getTenantId()}`
 
@@ -47,6 +50,7 @@ export async function pickLibraryFolder(request: FolderRequest): Promise<ChosenF
     isSync: request.type === 'sync' || undefined,
   })
   const page = await addressOf(`${libraryPage}?domainCode=OA#/switchSaveLibrary?${query}`, fromYtenantId)
+  if (!page) return undefined
   return new Promise((resolve, reject) => {
     pageActions
       .openWebDialog({
@@ -82,5 +86,6 @@ export async function openLibraryShareLink({
 }): Promise<void> {
   const query = queryText({ from: 'korvaneShare', ...parameters })
   const page = await addressOf(`${libraryPage}#/libraryShareLink?${query}`, tenant)
-  await pageActions.openWebDialog({ ...page, title: lang('分享链接'), showHeader: true, width: '550px' })
+  if (page)
+    await pageActions.openWebDialog({ ...page, title: lang('分享链接'), showHeader: true, width: '550px' })
 }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Router } from 'vue-router'
+import { deploymentSettings } from '#common/deployment'
 import { fromJson, fieldsOf } from '#common/json'
 import type { OpenLinkOptions } from '#common/actions/webApps'
 import type { WebDialogOptions } from '#common/hostedPages'
@@ -91,4 +92,19 @@ test('a file of a chat goes to the folder that was chosen, and nowhere when none
     fidList: ['f'],
     fromYtenantId: 'ec_social',
   })
+})
+
+test('the choice of a folder that comes late comes to nobody who has given up waiting', async () => {
+  const open = vi.fn(async () => ({ close() {} }))
+  pageActions.openWebDialog.ownedBy(async () => open)
+  const { ssoDomains } = deploymentSettings
+  deploymentSettings.ssoDomains = ['127.0.0.1']
+  const { answer } = recorder
+  recorder.answer = () => ({ body: { code: 0, data: { vltTmpToken: 't' } }, delay: 800 })
+  const saving = saveToLibrary({ file })
+  await vi.waitFor(() => document.querySelector<HTMLElement>('#customWaitLoading')!.click())
+  await saving
+  expect([recorder.requests.length, open.mock.calls]).toEqual([1, []])
+  Object.assign(deploymentSettings, { ssoDomains })
+  recorder.answer = answer
 })

@@ -379,6 +379,7 @@
     location.reload()
   }
   addEventListener('hashchange', () => location.reload())
+  if (isChoosing || route === 'libraryShareLink') onEscape(() => tell({ type: 'close' }))
 
   let refresh = () => {}
   const start = () => (refresh = show(load, draw))
