@@ -5,13 +5,14 @@ followDoubleClicks()
 
 const buttons = (...names: string[]) => names.map(name => `<button>${name}</button>`).join('')
 
-/** As often as the hand does it: each press is for what lies first in the page then. */
-function press(times: number) {
+/** As often as the hand does it, every `pace` ms: each press is for what lies first in the page then. */
+function press(times: number, pace = 150) {
   for (let detail = 1; detail <= times; detail++)
-    for (const name of ['mousedown', 'click'])
-      document
-        .querySelector('button')!
-        .dispatchEvent(new MouseEvent(name, { detail, bubbles: true, cancelable: true }))
+    for (const name of ['mousedown', 'click']) {
+      const event = new MouseEvent(name, { detail, bubbles: true, cancelable: true })
+      Object.defineProperty(event, 'timeStamp', { value: detail * pace })
+      document.querySelector('button')!.dispatchEvent(event)
+    }
 }
 
 it('presses nothing with a double click that was not there before it', () => {
@@ -37,6 +38,9 @@ it('presses nothing with a double click that was not there before it', () => {
   pressed.mockClear()
   press(2)
   expect(pressed.mock.calls).toEqual([['李四']])
+  // with time to see it
+  press(2, 400)
+  expect(pressed.mock.calls.slice(1)).toEqual([['王五'], ['李四']])
 
   // one after the other is taken away
   document.body.innerHTML = buttons('甲', '乙', '丙')

@@ -1,3 +1,6 @@
+/** In ms. Who presses again later has seen what the first press did, and means the next one. */
+const doubleClick = 300
+
 /** For what opens on a click: the second half of a double click would close it at once, or press what now lies there. */
 export function keepFromDoubleClick(): void {
   const over = new AbortController()
@@ -40,18 +43,22 @@ export function followDoubleClicks(): void {
   let isNew = false
   /** What the first half has pressed. A row that opens may move up in its list at once. */
   let pressed: Element | null = null
+  let pressedAt = -Infinity
+  let isSecondHalf = false
 
-  function onPress({ detail, target }: MouseEvent) {
+  function onPress({ detail, target, timeStamp }: MouseEvent) {
+    isSecondHalf = detail > 1 && timeStamp - pressedAt < doubleClick
+    pressedAt = timeStamp
     const control = target instanceof Element ? target.closest(controls) : null
-    if (detail < 2) pressed = control
+    if (!isSecondHalf) pressed = control
     const hasMoved = pressed !== control && pressed?.isConnected
     isNew = Boolean(control && (hasMoved || !known.has(control)))
     known = new WeakSet(document.querySelectorAll(controls))
-    if (detail < 2) box = target instanceof Element ? boxAround(target) : undefined
+    if (!isSecondHalf) box = target instanceof Element ? boxAround(target) : undefined
   }
   function onMouse(event: MouseEvent) {
     if (event.type === 'mousedown') onPress(event)
-    if (event.detail < 2 || (!isNew && (!box || isStill(box)))) return
+    if (!event.detail || !isSecondHalf || (!isNew && (!box || isStill(box)))) return
     event.preventDefault()
     event.stopPropagation()
   }

@@ -63,6 +63,6 @@ const widest = 208
 
 /** Tabs share the row; there is no limit to their number. */
 export function tabWidth(count: number, rowWidth: number) {
-  const width = !rowWidth || rowWidth > widest * count ? widest : Math.floor((rowWidth - 20) / count)
+  const width = rowWidth ? Math.min(widest, (rowWidth - 20) / count) : widest
   return { width, hasIcon: width > iconsFrom }
 }

@@ -89,11 +89,11 @@ afterEach(() => {
 })
 
 it('gives each tab its part of the row, without icons when they are many', () => {
-  const widths = [4, 5, 30].map(count => tabWidth(count, 1000))
+  const widths = [4, 5, 28].map(count => tabWidth(count, 1000))
   expect(widths).toEqual([
     { width: 208, hasIcon: true },
     { width: 196, hasIcon: true },
-    { width: 32, hasIcon: false },
+    { width: 35, hasIcon: false },
   ])
 })
 
