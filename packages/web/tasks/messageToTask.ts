@@ -6,7 +6,7 @@ import { isError, serviceApi, tenantDataCenterUrl } from '#http'
 import { withQuery } from '#http/address'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { Toast } from '#web/base'
+import { Toast, waitInSight } from '#web/base'
 import { taskDataOf } from './taskData'
 
 interface TaskRequest {
@@ -21,7 +21,9 @@ export async function messageToTask({ messages, qzId = '', isMultiSelect, taskDa
   const data = taskData ?? taskDataOf(messages as readonly IMMessage[])
   if (!data) return void Toast(lang('只支持文字或者图片转任务'))
   const token = KWIMCache.getAccessToken() ?? ''
-  const stored = await serviceApi.task.cacheTaskData({ taskData: data, token })
+  const storing = serviceApi.task.cacheTaskData({ taskData: data, token })
+  if (await waitInSight(storing)) return
+  const stored = await storing
   if (isError(stored)) return void Toast(stored.response.message)
   const url = withQuery(`${appConfig.dovHost}/sorrel-ec-logger/task/api/msgTransToTask`, {
     key: stored.key,

@@ -46,3 +46,13 @@ it('says why no task could be made', async () => {
   expect(document.body.textContent).toContain('任务服务繁忙')
   expect(openWebDialog).not.toHaveBeenCalled()
 })
+
+it('opens no dialog later before somebody who has given up waiting for it', async () => {
+  let answer = (_stored: { key: string }) => {}
+  vi.spyOn(serviceApi.task, 'cacheTaskData').mockReturnValue(new Promise(done => (answer = done)))
+  const done = messageToTask({ messages: [stage.message('theirs')] })
+  await vi.waitFor(() => document.querySelector<HTMLElement>('#customWaitLoading')!.click())
+  answer({ key: 'k' })
+  await done
+  expect(openWebDialog).not.toHaveBeenCalled()
+})

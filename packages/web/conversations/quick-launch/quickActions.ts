@@ -7,7 +7,7 @@ import { pageActions } from '#common/pageActions'
 import type { Attributes } from '#common/records'
 import { isError, serviceApi, tenantDataCenterUrl } from '#http'
 import { buildSsoUrl } from '#http/ssoUrl'
-import { Toast } from '#web/base'
+import { Toast, waitInSight } from '#web/base'
 import { servicePages } from '#web/shared/servicePages'
 
 const twoHours = 7_200_000
@@ -23,13 +23,15 @@ async function schedulePage(): Promise<string> {
 
 /** Opens the page of a new appointment, with what is known of it. It begins at the next whole hour. */
 export async function openCreateSchedule(fields: Attributes = {}) {
-  const url = await schedulePage()
+  const page = schedulePage()
+  if (await waitInSight(page)) return
+  const url = await page
   const startTime = nextWholeHourSeconds()
   const data = { ...fields, startTime, endTime: startTime + 3600 }
   await pageActions.openWebDialog({
     url,
-    callback({ type }, page) {
-      if (type === 'onLoad') page?.postMessage({ type: 'PCTXLAddSchedule', data })
+    callback({ type }, dialog) {
+      if (type === 'onLoad') dialog?.postMessage({ type: 'PCTXLAddSchedule', data })
       if (type === 'createScheduleSuccess') Toast(lang('创建成功'))
     },
   })
