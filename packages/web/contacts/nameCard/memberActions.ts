@@ -24,7 +24,8 @@ import type { Member } from './member'
 /** What one can do with the person on a card. Each goes on with the person for whom it was clicked. */
 
 /** The service turns some things over with each request: a second click must wait for the first answer. */
-const forEach = (act: (member: Member) => Promise<unknown>) => oneAtATime(act, member => member)[0]
+const forEach = <Rest extends unknown[]>(act: (member: Member, ...rest: Rest) => Promise<unknown>) =>
+  oneAtATime(act, member => member)[0]
 
 export const interestOrCancel = forEach(async member => {
   const reply = await serviceApi.contacts.interestOrCancel({ memberId: member.id })
@@ -48,10 +49,14 @@ async function viewFullMobile(member: Member) {
   if (row) row.value = reply.fullMobile
 }
 
-/** Shows the whole number, where the company allows it; it may want a word with the user first. */
-export const viewFullMobilePermission = forEach(async member => {
+/**
+ * Shows the whole number, where the company allows it. It may want a word with the user first, unless `isWanted` says
+ * that he has left the card.
+ */
+export const viewFullMobilePermission = forEach(async (member, isWanted: () => boolean) => {
   const { tenantId, vltUserId, id } = member
   const reply = await serviceApi.contacts.viewFullMobilePermission({ tenantId, vltUserId, memberId: id })
+  if (!isWanted()) return
   if (isError(reply)) return Toast(reply.response.message)
   if (String(reply.alertFlag) === '0') return void viewFullMobile(member)
   const isForbidden = String(reply.viewPermissionType) === '3'

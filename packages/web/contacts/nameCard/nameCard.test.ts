@@ -184,6 +184,18 @@ it('copies an address that is pressed, and asks before it shows a number', async
   await press('138****2001')
   expect([copied.mock.calls, asked.mock.calls.length]).toEqual([[[{ text: 'li@a.example' }]], 1])
   vi.unstubAllGlobals()
+
+  const permission = held<MemberQuery, { alertFlag: string; msg: string }>()
+  asked.mockImplementation(permission.ask)
+  const question = { alertFlag: '1', msg: '会留下记录' }
+  await press('显示')
+  await permission.waiting[0]!.answer(question)
+  expect(document.body.innerText).toContain(question.msg)
+  await press('取消')
+  await press('显示')
+  document.querySelector<HTMLElement>('.card [aria-label="关闭"]')!.click()
+  await permission.waiting[1]!.answer(question)
+  expect(document.body.innerText).not.toContain(question.msg)
 })
 
 it('can be closed while it loads, says what failed, and keeps whom it showed', async () => {
