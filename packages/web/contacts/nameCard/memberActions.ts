@@ -25,7 +25,7 @@ import type { Member } from './member'
 
 /** The service turns some things over with each request: a second click must wait for the first answer. */
 const forEach = <Rest extends unknown[]>(act: (member: Member, ...rest: Rest) => Promise<unknown>) =>
-  oneAtATime(act, member => member)[0]
+  oneAtATime(act, (...[member]) => member)[0]
 
 export const interestOrCancel = forEach(async member => {
   const reply = await serviceApi.contacts.interestOrCancel({ memberId: member.id })
