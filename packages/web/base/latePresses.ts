@@ -90,8 +90,8 @@ function followPointer() {
 
   const seenAt = (time: number) => seen.findLast(({ since }) => since <= time) ?? seen[0]
 
-  function look(point: Point, time: number) {
-    const inner = document.elementFromPoint(point.x, point.y)
+  /** In a long list the browser takes its time to tell what lies at a point: moves of the mouse know that themselves. */
+  function look(point: Point, time: number, inner = document.elementFromPoint(point.x, point.y)) {
     if (!inner) return
     const thing = inner.closest(things) ?? inner
     const now = { thing, part: inner, place: thing.getBoundingClientRect(), pointer: point, since: time }
@@ -109,24 +109,23 @@ function followPointer() {
         : [now]
       return
     }
-    const isResting = point.x === pointer.x && point.y === pointer.y
-    const before = isResting ? inner : document.elementFromPoint(pointer.x, pointer.y)
+    const isSame = thing === last?.thing || (point.x === pointer.x && point.y === pointer.y)
+    const before = isSame ? inner : document.elementFromPoint(pointer.x, pointer.y)
     pointer = point
 
     const isRedrawnThere = before && last && isRedrawn(last.thing, before.closest(things) ?? before)
     const hasChanged = before && !last?.thing.contains(before) && !isRedrawnThere
     const isOwn = isHeld || time - ownAt < onItsWay
-    const isSame = isResting || thing === last?.thing
     if (!last || (hasChanged ? isOwn || !isAt(last, point) : !isSame)) seen = [now]
     else if (hasChanged) seen = [...seen.slice(seen.indexOf(seenAt(time - onItsWay)!)), now]
     else seen = [...seen.slice(0, -1), { ...now, since: last.since }]
   }
 
   const changes = followChanges(() => isInFrame() || look(pointer, performance.now()))
-  function onMove({ x, y, timeStamp, isTrusted, buttons, movementX, movementY }: MouseEvent) {
+  function onMove({ x, y, timeStamp, target, isTrusted, buttons, movementX, movementY }: MouseEvent) {
     if (!isTrusted) return
     if (!buttons && (movementX || movementY)) rows.remember(timeStamp)
-    look({ x, y }, timeStamp)
+    look({ x, y }, timeStamp, target as Element)
     changes.start()
   }
   function onLeave() {

@@ -2,6 +2,8 @@
 const unseen = 300
 /** In ms. */
 const pause = 100
+/** In ms, by each row: to look at a long list costs more, and is done less often. */
+const pauseByRow = 0.5
 
 const rows = '[role=option], [role=tab], [role=treeitem], li, article, [data-id]'
 
@@ -19,19 +21,20 @@ const listOf = (row: Element) => row.parentElement?.parentElement
 /** Where the rows of all lists lay while the hand was on its way to one of them. */
 export function followRows() {
   let views: { time: number; places: Map<Element, DOMRect> }[] = []
-  let ownUntil = -Infinity
+  let next = -Infinity
 
   return {
     remember(time: number) {
-      if (time < ownUntil || time - (views.at(-1)?.time ?? -Infinity) < pause) return
+      if (time < next) return
       const places = new Map<Element, DOMRect>()
       for (const row of document.querySelectorAll(rows)) places.set(row, row.getBoundingClientRect())
       views = [...views.filter(view => time - view.time < unseen), { time, places }]
+      next = time + Math.max(pause, places.size * pauseByRow)
     },
     /** The user moves them himself until then. */
     forget(until: number) {
       views = []
-      ownUntil = until
+      next = until
     },
     /** The row for which another one has come there since the hand set out. */
     formerAt(point: Point, now: Element, time: number) {
