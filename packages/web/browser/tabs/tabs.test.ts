@@ -232,6 +232,32 @@ it('shows that a page is on its way, also when an icon is known, and for each fu
   row.unmount()
 })
 
+it('leaves the tabs their width while the hand closes one after the other, so that the next cross comes to it', async () => {
+  class Observer {
+    constructor(private readonly tell: (entries: object[]) => void) {}
+    observe = () => this.tell([{ contentRect: { width: 1020 } }])
+    disconnect() {}
+  }
+  vi.stubGlobal('ResizeObserver', Observer)
+  const row = mount(TabRow, { props: { strip } })
+  vi.unstubAllGlobals()
+  for (let count = 0; count < 10; count++) await strip.addTab({ url: 'a:1' })
+  const close = async (index: number) => {
+    await row.findAll('.close')[index]!.trigger('click')
+    await settled()
+  }
+  const width = () => row.find<HTMLElement>('.tab').element.style.width
+  await close(1)
+  await close(1)
+  expect([strip.tabItems.value.length, width()]).toEqual([8, '100px'])
+  await row.trigger('mouseleave')
+  expect(width()).toBe('125px')
+  // the one before it takes the place of the last
+  await close(7)
+  expect(parseFloat(width())).toBeCloseTo(1000 / 7)
+  row.unmount()
+})
+
 describe('a page that opens a window', () => {
   const request = { url: 'https://b.example/', disposition: 'foreground-tab', sourceWebContentsId: 101 }
   const open = async (change = {}) => {
