@@ -73,12 +73,13 @@ const newsTime = 1000
  * Makes the group of one form. When nobody answers, the service may have made it all the same: then it is taken as it
  * is, for another request would make a second one.
  */
-export function groupMaker({ autoEnter }: { autoEnter: boolean }) {
+export function groupMaker({ autoEnter, isWanted }: { autoEnter: boolean; isWanted: () => boolean }) {
   /** Since the first request that nobody has answered. */
   let findMade: Awaited<ReturnType<typeof newGroupFinder>> | undefined
 
+  /** Whoever has closed the form meanwhile is elsewhere by now: he finds the group in his list. */
   function enter(id: string): true {
-    if (autoEnter) void $eventbus.$emit('goToMessage', { id, type: 'groupchat', stick: true })
+    if (autoEnter && isWanted()) void $eventbus.$emit('goToMessage', { id, type: 'groupchat', stick: true })
     return true
   }
 
@@ -113,7 +114,7 @@ export function groupMaker({ autoEnter }: { autoEnter: boolean }) {
       const made = await findMade(plan.name)
       if (made) return enter(made)
     } else findMade = undefined
-    Toast({ message, duration: 3500 })
+    if (isWanted()) Toast({ message, duration: 3500 })
     return false
   }
 }

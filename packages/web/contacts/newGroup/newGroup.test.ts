@@ -181,6 +181,19 @@ it('creates one inner group, enters it, and keeps the form when the service refu
   expect(dialog.element.isConnected).toBe(false)
 })
 
+it('leads nobody to a new group who has closed the form before it was made', async () => {
+  let answer = (_group: typeof created) => {}
+  vi.mocked(createGroup).mockReturnValue(new Promise(done => (answer = done)))
+  await open(['李四', '王五'])
+  await write('群名称', '筹备')
+  await confirm()
+  await press('.foot .fs-btn')
+  answer(created)
+  await flushPromises()
+  expect(cache.getGroupManager().get('group_7_51')).toMatchObject({ name: '筹备' })
+  expect(goToMessage).not.toHaveBeenCalled()
+})
+
 it.each(['at once', 'late'])('makes a group once when nobody answers, and hears of it %s', async time => {
   const founded = (id: string) => ({ id, name: '筹备', creater: '1001' }) as StoredGroup
   const stored = vi.spyOn(cache.getGroupManager(), 'getAll').mockResolvedValue([founded('group_7_1')])

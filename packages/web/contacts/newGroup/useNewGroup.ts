@@ -79,7 +79,7 @@ export function useNewGroup(
     isPicking.value = false
   }
 
-  const createSceneGroup = groupMaker({ autoEnter })
+  const createSceneGroup = groupMaker({ autoEnter, isWanted: () => isOpen })
 
   async function create(plan: GroupPlan, securityKey = '') {
     if (await createSceneGroup(plan, securityKey)) close()
