@@ -93,6 +93,15 @@ test.each<[string, DownloadOutcome[], string | undefined, boolean[]]>([
     '网络异常,请稍后重试',
     [false, true, true],
   ],
+  [
+    'so is a service that has no time',
+    [
+      { state: 'status', status: 503 },
+      { state: 'done', path: '' },
+    ],
+    undefined,
+    [false, true],
+  ],
   ['a refusal is none', [{ state: 'status', status: 401 }], '文件已过期', [false]],
   ['the service says why', [{ state: 'refused', message: '文件已删除' }], '文件已删除', [false]],
   ['a folder', [{ state: 'folderDenied' }], '无法访问父文件夹，请检查权限设置', [false]],

@@ -62,7 +62,12 @@ function failureText(outcome: DownloadOutcome, path: string): string {
 
 const again = new Set<DownloadOutcome['state']>(['broken', 'unreachable', 'range'])
 
-/** Fetches one file onto the disk. A connection that breaks is tried again, twice. */
+/** The service has no time, or is away for a moment. */
+const busyStatuses = [429, 502, 503, 504]
+const isBusy = (outcome: DownloadOutcome) =>
+  outcome.state === 'status' && busyStatuses.includes(outcome.status)
+
+/** Fetches one file onto the disk. A connection that breaks, or a busy service, is tried again, twice. */
 export class FileDownloader {
   constructor(private readonly tools: TransferTools = pageTools) {}
 
@@ -98,11 +103,12 @@ export class FileDownloader {
       if (outcome.state === 'done') return outcome.path
       if (outcome.state === 'stopped') return
       logger.warn({ message: '下载中断', extra: { state: outcome.state, attempt, path } })
-      if (!again.has(outcome.state) || attempt >= mostAttempts || !this.tools.isOnline()) {
+      const isPassing = again.has(outcome.state) || isBusy(outcome)
+      if (!isPassing || attempt >= mostAttempts || !this.tools.isOnline()) {
         throw new Error(failureText(outcome, path))
       }
       hasPart = true
-      if (outcome.state === 'unreachable') await this.pause(signal)
+      if (outcome.state === 'unreachable' || isBusy(outcome)) await this.pause(signal)
     }
   }
 
