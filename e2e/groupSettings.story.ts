@@ -97,11 +97,16 @@ it('tells a group about itself: who has come, what it is for, and what everybody
   await openSettings(zhang, '体验改进小组')
   await openSettings(li, '体验改进小组')
 
-  await click(li, `${panel} .cells [aria-label="添加"]`)
+  const add = () => click(li, `${panel} .cells [aria-label="添加"]`)
+  service.control.addRule({ path: '/sorrel-ec-link/group/pc/addMembers', status: 503 })
+  await add()
   const picker = await findPicker(li.page)
   await picker.type('.search', '冯晓晨')
   await pick(picker, '冯晓晨')
   await picker.locator('button ::-p-text(确定)').click()
+  await li.page.waitForSelector('::-p-text(服务不可用)')
+  await add()
+  await (await findPicker(li.page)).locator('button ::-p-text(确定)').click()
   await grid(zhang).toContain('冯晓晨')
 
   await click(li, '[aria-label="编辑 群简介"]')

@@ -6,9 +6,10 @@ import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { isError, serviceApi } from '#http'
 import { addGroupMembers } from '#http/callbacks/groupMembers'
+import { insist } from '#http/insist'
 import type { IMGroup } from '#im/cache/groups/group'
 import { Toast, useUserStore } from '#web/base'
-import { normalizeSelectedMembers } from '#web/shared/forwarding/targets'
+import { type SelectedTarget, normalizeSelectedMembers } from '#web/shared/forwarding/targets'
 import { isUndone, reasonOf, tellReason } from '#web/shared/reasonOf'
 import { groupRequest } from '../group/groupRequest'
 import { wholeGroup } from './wholeGroup'
@@ -18,14 +19,26 @@ const usualMaximum = 500
 interface Invited {
   members: string[]
   assistants: string[]
+  people: SelectedTarget[]
+}
+
+/** Whom a failure has kept out. The next picker begins with them, so that nobody looks for all of them again. */
+const keptOut = new WeakMap<IMGroup, SelectedTarget[]>()
+
+function takeKeptOut(group: IMGroup): SelectedTarget[] {
+  const people = keptOut.get(group) ?? []
+  keptOut.delete(group)
+  return people.filter(({ member_id = '' }) => !group.get(member_id))
 }
 
 /** Everybody goes by the id of the unified identity. Who belongs to the group already is not invited again. */
 export function invitedOf(picked: MemberPickerResult): Invited {
-  const invited: Invited = { members: [], assistants: [] }
-  for (const { isRequired, isDigitalStaff, vltUserId } of normalizeSelectedMembers(picked)) {
+  const invited: Invited = { members: [], assistants: [], people: [] }
+  for (const person of normalizeSelectedMembers(picked)) {
+    const { isRequired, isDigitalStaff, vltUserId } = person
     if (isRequired || !vltUserId) continue
     invited[Number(isDigitalStaff) === 1 ? 'assistants' : 'members'].push(vltUserId)
+    invited.people.push(person)
   }
   return invited
 }
@@ -58,7 +71,8 @@ async function offered(group: IMGroup, isOutMember: boolean) {
   }
 }
 
-async function invite(group: IMGroup, { members, assistants }: Invited, securityKey: string) {
+async function invite(group: IMGroup, invited: Invited, securityKey: string) {
+  const { members, assistants, people } = invited
   const before = group.length
   const tellAssistants = () => {
     if (assistants.length) $eventbus.$emit('assistantListUpdate', { groupId: group.id })
@@ -74,8 +88,9 @@ async function invite(group: IMGroup, { members, assistants }: Invited, security
     },
     async error(err) {
       logger.error({ message: '邀请群成员失败', extra: { err } })
-      if (await isUndone(() => group.length > before)) tellReason(err, '邀请群成员失败')
-      else tellAssistants()
+      if (!(await isUndone(() => group.length > before))) return tellAssistants()
+      keptOut.set(group, people)
+      tellReason(err, '邀请群成员失败')
     },
   })
 }
@@ -86,14 +101,17 @@ async function invite(group: IMGroup, { members, assistants }: Invited, security
  */
 async function inviteSafely(group: IMGroup, invited: Invited, isWanted: () => boolean) {
   const { gid, qz_id: space } = groupRequest(group)
-  const safeGuardRes = await serviceApi.group.checkSecurityPopup({
-    qzId: Number(space),
-    scene: 'ADD_MEMBER',
-    gid,
-    addVltUserIdList: [...invited.members, ...invited.assistants],
-  })
+  const safeGuardRes = await insist(() =>
+    serviceApi.group.checkSecurityPopup({
+      qzId: Number(space),
+      scene: 'ADD_MEMBER',
+      gid,
+      addVltUserIdList: [...invited.members, ...invited.assistants],
+    }),
+  )
   if (isError(safeGuardRes)) {
     logger.error({ message: '选人组件检测安全弹窗失败', extra: { safeGuardRes } })
+    keptOut.set(group, invited.people)
     return tellReason(safeGuardRes)
   }
   if (!safeGuardRes?.needPopup) return invite(group, invited, '')
@@ -123,7 +141,7 @@ export async function inviteMembers(
       tenantId: tenantOf(group),
       maxSelectCount: maximum,
       headTitle: lang('选择成员'),
-      haveSelected: { members: chosenAlready(group) },
+      haveSelected: { members: [...chosenAlready(group), ...takeKeptOut(group)] },
       onConfirm(picked) {
         const invited = invitedOf(picked)
         const isNobody = !invited.members.length && !invited.assistants.length
