@@ -88,7 +88,10 @@ it.for(['on the way to', 'before', 'during'])(
     service.control.message({ from: mover, to: 1001, content: '早' })
     let hasSlid = false
     void slides.then(() => (hasSlid = true))
-    for (let way = 500; when === 'on the way to' && !hasSlid; way--) await page.mouse.move(x + way, y)
+    // no hand is quicker
+    const setOutAt = Date.now()
+    const isOnItsWay = () => when === 'on the way to' && (!hasSlid || Date.now() - setOutAt < 150)
+    for (let way = 500; isOnItsWay(); way--) await page.mouse.move(x + way, y)
     await slides
     if (when === 'on the way to') await page.mouse.move(x, y)
     if (when === 'during') await page.mouse.up()
