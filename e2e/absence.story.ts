@@ -137,6 +137,7 @@ it('has them after a week away', async () => {
 
 it('has them when a lost link is back, and hears that the open group is no longer his', async () => {
   await zhang.open('午饭')
+  await zhang.write('我带汤')
   await zhang.page.setOfflineMode(true)
   service.control.drop(1001)
   await readOnPhone('2003', tell(2003, '没事了'))
@@ -146,6 +147,8 @@ it('has them when a lost link is back, and hears that the open group is no longe
   tell(2004, '来一下')
   await zhang.page.setOfflineMode(false)
   await zhang.page.waitForSelector('::-p-text(您已不在群聊“午饭”中)')
+  await zhang.press('复制')
+  await expect.poll(async () => (await client.stage.look()).copied).toContain('我带汤')
   await zhang.page.waitForSelector('.ql-editor', { hidden: true })
   await shows(['钱思远 1', '项目 1', '赵六', '李四', '王五'], '2')
   await hasMembers('项目', ['李四', '钱思远', '孙雨桐'])

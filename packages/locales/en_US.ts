@@ -1887,6 +1887,7 @@ const table: LanguageTable = {
   当前架构暂不支持视频会议: 'Video meetings are not supported on this system yet',
   '无法打开该群聊，您可能不在群中': 'Unable to open the group. You may not be a member',
   '您已不在群聊“<%=name%>”中': 'You are no longer in the group "<%=name%>"',
+  '您写的内容尚未发送，是否复制？': 'What you wrote was not sent. Copy it?',
   '正在退出登录...': 'Logging out...',
   您已在其他设备上退出本机的登录: 'You have logged out this device from another one',
   广告图加载失败: 'Failed to load banners',

@@ -1777,6 +1777,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   当前架构暂不支持视频会议: 'UID:P_XTPC-FE_81A2C407E33C9291',
   '无法打开该群聊，您可能不在群中': 'UID:P_XTPC-FE_410E4888DF6B987B',
   '您已不在群聊“<%=name%>”中': 'UID:P_XTPC-FE_0B361C1F099E01EB',
+  '您写的内容尚未发送，是否复制？': 'UID:P_XTPC-FE_969EBE19962E9652',
   '正在退出登录...': 'UID:P_XTPC-FE_1F49456D300BB1F7',
   您已在其他设备上退出本机的登录: 'UID:P_XTPC-FE_3158D15DF711F275',
   广告图加载失败: 'UID:P_XTPC-FE_FB60DF739166C414',

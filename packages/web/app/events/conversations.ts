@@ -9,6 +9,7 @@ import { Toast } from '#web/base'
 import { processCopilotData } from '#web/assistants/copilot'
 import { useSessionStore } from '#web/base/store/session'
 import { unlistDraft } from '#web/chat/composer/drafts'
+import { expectLostText } from '#web/chat/composer/lostTexts'
 import { initMsgCagegoryGroup } from '#web/conversations/categories/categories'
 import { setUnreadNum } from '#web/notification/dockBadge'
 import type { Surroundings } from '#web/notification/surroundings'
@@ -89,6 +90,7 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     onKickedOutByGroup(group) {
       if (group && !group.isLeaving && openConversation()?.id === group.id) {
         Toast(lang('您已不在群聊“<%=name%>”中', { name: group.name || group.memberName }))
+        expectLostText(group.id)
       }
       return initMsgCagegoryGroup()
     },

@@ -4,6 +4,7 @@ import type { EditorOperation, OpenConversation } from '#web/message/writing/rec
 import { keepWritten, restoreDrafts, saveToDraft, takeDraft } from './drafts'
 import type { ComposerEditor } from './editor/composerEditor'
 import { isComposersTurn } from './focusTurn'
+import { offerLostText } from './lostTexts'
 import type { Mentions } from './mentions/useMentions'
 import type { Reply } from './useReply'
 
@@ -41,7 +42,11 @@ export function useDraft({ editor, mentions, reply }: Composer) {
   function leave() {
     clearTimeout(keeping)
     keeping = undefined
-    if (held) saveToDraft(held, written())
+    if (held) {
+      const unsent = written()
+      saveToDraft(held, unsent)
+      offerLostText(held.id, unsent.editorDelta)
+    }
     held = undefined
     editor().clear()
     reply.set()
