@@ -89,7 +89,9 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
     },
     onKickedOutByGroup(group) {
       if (group && !group.isLeaving && openConversation()?.id === group.id) {
-        Toast(lang('您已不在群聊“<%=name%>”中', { name: group.name || group.memberName }))
+        const message = lang('您已不在群聊“<%=name%>”中', { name: group.name || group.memberName })
+        // the question about a lost text stands in the middle
+        Toast({ message, position: 'top' })
         expectLostText(group.id)
       }
       return initMsgCagegoryGroup()
