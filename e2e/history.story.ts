@@ -62,7 +62,11 @@ it('leaves the user where he reads when something new comes, and leads there', a
 it('selects what was written and nothing around it, until a press beside it', async () => {
   const { mouse } = zhang.page
   const selected = () => zhang.page.evaluate(() => String(getSelection()))
-  const { x, y, width } = (await (await (await zhang.row('第92条')).$('.copy-tag'))!.boundingBox())!
+  const text = (await (await zhang.row('第92条')).$('.copy-tag'))!
+  await text.hover()
+  // once it has rested under the hand
+  await text.clickablePoint()
+  const { x, y, width } = (await text.boundingBox())!
   await mouse.move(x + width - 1, y + 8)
   await mouse.down()
   await mouse.move(x - 200, y - 50, { steps: 4 })

@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import { holdFocus } from '#runtime/page/heldFocus'
 
-test('a clicked field keeps the keys that a web view takes back, until the user goes on', async () => {
+test('a field that was clicked, or opened by a shortcut, keeps the keys that a web view takes back, until the user goes on', async () => {
   document.body.innerHTML = '<input><controlledframe tabindex="0"></controlledframe>'
   const [field, view] = document.body.children as unknown as [HTMLInputElement, HTMLElement]
   holdFocus()
@@ -27,6 +27,15 @@ test('a clicked field keeps the keys that a web view takes back, until the user 
   view.focus()
   await settled()
   expect(document.activeElement).toBe(view)
+
+  const press = (options: KeyboardEventInit) =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, ...options }))
+  press({ key: 'f', ctrlKey: true })
+  field.focus()
+  press({ key: '李' })
+  view.focus()
+  await settled()
+  expect(document.activeElement).toBe(field)
 })
 
 test('a web view out of sight gives the keys back to the field that had them', async () => {

@@ -8,30 +8,47 @@ const handover = 100
 const isView = (element: Element | null): element is HTMLElement => element?.localName === 'controlledframe'
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true })
 
-/**
- * A click into a field takes the keys out of a web view. The browser sometimes gives them back to the view a moment
- * later, and what is typed then is lost. The field gets them again, unless the user has gone on meanwhile.
- */
-function holdClickedField() {
-  let clicked: { field: HTMLElement; until: number } | undefined
-  const forget = () => void (clicked = undefined)
+/** In ms. So soon a shortcut leads to its field. */
+const shortcutTime = 200
+const leadsOn = /^(Tab|Enter|Escape)$/
 
+/**
+ * A click into a field, or a shortcut that opens it, takes the keys out of a web view. The browser sometimes gives them back
+ * to the view a moment later, and what is typed then is lost. The field gets them again, unless the user has gone on
+ * meanwhile.
+ */
+function holdChosenField() {
+  let chosen: { field: HTMLElement; until: number } | undefined
+  let shortcutAt = -Infinity
+  const fieldAt = ({ target }: Event) =>
+    target instanceof Element ? target.closest<HTMLElement>(fields) : null
+  const choose = (field: HTMLElement | null, time: number) =>
+    void (chosen = field ? { field, until: time + settling } : undefined)
+
+  addEventListener('pointerdown', event => choose(fieldAt(event), event.timeStamp), true)
   addEventListener(
-    'pointerdown',
-    ({ target, timeStamp }) => {
-      const field = target instanceof Element ? target.closest<HTMLElement>(fields) : null
-      clicked = field ? { field, until: timeStamp + settling } : undefined
+    'keydown',
+    ({ key, ctrlKey, metaKey, timeStamp }) => {
+      if (ctrlKey || metaKey) shortcutAt = timeStamp
+      if (leadsOn.test(key)) chosen = undefined
     },
     true,
   )
-  addEventListener('keydown', forget, true)
+  addEventListener(
+    'focusin',
+    event => {
+      const field = fieldAt(event)
+      if (field && event.timeStamp - shortcutAt < shortcutTime) choose(field, event.timeStamp)
+    },
+    true,
+  )
   addEventListener(
     'focusout',
     ({ target, timeStamp }) => {
-      const held = clicked
+      const held = chosen
       if (held?.field !== target || timeStamp > held.until) return
       setTimeout(() => {
-        if (clicked === held && isView(document.activeElement)) held.field.focus()
+        if (chosen === held && isView(document.activeElement)) held.field.focus()
       })
     },
     true,
@@ -84,6 +101,6 @@ function followViews() {
 }
 
 export function holdFocus(): void {
-  holdClickedField()
+  holdChosenField()
   followViews()
 }
