@@ -1,3 +1,5 @@
+import { laterChanges } from '#common/laterChanges'
+import type { NotifyRecord } from '#http/messageCenterRecords'
 import { BaseList, type Callbacks } from '#im/client'
 import { KWIMCache } from '../cache'
 import { keyOf } from '../messages/sequence'
@@ -34,6 +36,8 @@ export interface StatusToggle extends Callbacks<IMNotifyMessage> {
 export class NotifyStore extends BaseList<IMNotifyMessage> {
   readonly unReadList: Lists = new BaseList()
   readonly readList: Lists = new BaseList()
+  /** What pushes have said since an answer was asked for. */
+  readonly changes = laterChanges<NotifyRecord>(({ notifyId, id = '' }) => String(notifyId || id))
 
   /** A notification that is not cached. */
   newMessage(update: MessageUpdate): IMNotifyMessage {

@@ -1,4 +1,6 @@
 import { textOf } from '#common/json'
+import { laterChanges } from '#common/laterChanges'
+import type { TodoRecord } from '#http/messageCenterRecords'
 import { BaseList } from '#im/client'
 import { KWIMCache } from '../cache'
 import { ALL, todoTypeId } from '../templates/todoTypeCache'
@@ -15,6 +17,8 @@ export const oldestTime = (todos: BaseList<IMTodo>): number | undefined =>
 export class TodoStore extends BaseList<IMTodo> {
   /** By status, "0" or "1", and by kind and status. */
   readonly todoList = new BaseList<BaseList<IMTodo>>()
+  /** What pushes have said since an answer was asked for. */
+  readonly changes = laterChanges<TodoRecord>(({ primaryId }) => String(primaryId))
   /** 0: what is done moves to the other list at once. Else the to-do centre loads that list anew. */
   todoStyle = 1
 

@@ -5,6 +5,7 @@ import { type EffectScope, effectScope, h, nextTick, ref } from 'vue'
 import { ServiceError, serviceApi } from '#http'
 import type { NotifyRecord } from '#http/messageCenterRecords'
 import { KWIMCache } from '#im/cache'
+import { onTransparentMessage } from '#im/cache/intake/pushes/index'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { DBManager, connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
@@ -27,6 +28,7 @@ const notice = (n: number, catid = 'news'): NotifyRecord => ({
 let stored: NotifyRecord[]
 let isAway = false
 const asked = vi.spyOn(serviceApi.notifyCenter, 'queryNotifyList')
+const pull = vi.spyOn(serviceApi.notifyCenter, 'notifyIncrease')
 let database: ReturnType<typeof openDatabase>
 let world: ReturnType<typeof createTestCache>
 let scope: EffectScope
@@ -35,6 +37,7 @@ let list: ReturnType<typeof useNotices>
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   isAway = false
+  pull.mockReset()
   stored = Array.from({ length: 45 }, (_, n) => notice(45 - n))
   asked.mockReset().mockImplementation(async ({ pageNo = 1, readStatus, keyword = '' }) => {
     if (isAway) return new ServiceError({ code: 503, message: '服务繁忙' })
@@ -45,7 +48,10 @@ beforeEach(async () => {
   connectStore()
   database = openDatabase()
   connectDatabase(database.host)
-  world = createTestCache({ surroundings: { page: { changed: recordChanged, changedList: recordChanged } } })
+  world = createTestCache({
+    DBManager: database.DBManager,
+    surroundings: { page: { changed: recordChanged, changedList: recordChanged } },
+  })
   scope = effectScope()
   scope.run(() => (list = useNotices('notify_app')))
   list.change({})
@@ -96,6 +102,45 @@ test('what was read or came without a connection is taken over, and nothing is s
   expect(titles()).toEqual([46, ...Array.from({ length: 44 }, (_, n) => 44 - n)].map(n => `公告${n}`))
 })
 
+test('an answer that was on its way takes back nothing that was read meanwhile', async () => {
+  const tell = (attributes: object) =>
+    onTransparentMessage({
+      id: '',
+      type: 'chat',
+      from: 'service',
+      to: '1001',
+      category: 'KorvaneNotice',
+      attributes: { noticeType: 'notify_work_status_change', status: 'READ', ...attributes },
+    })
+  const unread = () => database.rows("SELECT id FROM notifyMessage WHERE status = 'UNREAD' AND id > 'n42'")
+  const answerAfter = (tellChange: () => void, ...data: NotifyRecord[]) =>
+    pull.mockImplementationOnce(async () => {
+      tellChange()
+      return { flag: 0, result: { data, nextTs: 9000 } }
+    })
+  const catchUp = async () =>
+    list.merge((await notifyIncrease({ notifyType: 'NOTIFY', room: 'notify_app' }))!.data)
+
+  answerAfter(() => tell({ notifyIds: ['n45'] }), notice(45), notice(46))
+  await catchUp()
+  world.clock.advance(20)
+  expect([titles().slice(0, 2), unread()]).toEqual([
+    ['公告46', '公告44'],
+    [{ id: 'n43' }, { id: 'n44' }, { id: 'n46' }],
+  ])
+
+  answerAfter(() => tell({ updateType: 'all' }), notice(44), notice(47))
+  await catchUp()
+  world.clock.advance(20)
+  expect([titles(), unread()]).toEqual([[], []])
+
+  // it is no old answer that knows of a later change
+  answerAfter(() => {}, notice(45))
+  await catchUp()
+  world.clock.advance(20)
+  expect(titles()).toEqual(['公告45'])
+})
+
 test('a service that is away is asked again, and an answer for an earlier search is dropped', async () => {
   isAway = true
   list.change({ keywords: '公告1' })
@@ -108,7 +153,6 @@ test('a service that is away is asked again, and an answer for an earlier search
 })
 
 test('what has changed is stored, and asked for from there the next time', async () => {
-  const pull = vi.spyOn(serviceApi.notifyCenter, 'notifyIncrease')
   pull.mockResolvedValueOnce({ flag: 0, result: { data: [notice(9)], nextTs: 9000 } })
   pull.mockResolvedValueOnce(new ServiceError({ code: 503, message: '服务繁忙' }))
   pull.mockResolvedValueOnce({ flag: 0, result: { data: [], nextTs: 9500 } })

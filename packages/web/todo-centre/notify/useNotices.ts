@@ -43,6 +43,7 @@ export function useNotices(account: Account) {
     isQuiet: true,
   })
   const { isWhole } = pages
+  let withLaterChanges = notices.changes.begin()
 
   const rows = computed(() => {
     const { readType } = filters.value
@@ -61,6 +62,7 @@ export function useNotices(account: Account) {
   })
 
   async function askPage(pageNo: number): Promise<NotifyRecord[]> {
+    withLaterChanges = notices.changes.begin()
     const request = noticeRequest(filters.value, pageNo, vuexBridge.getLogonUser()?.member_id)
     const reply = await serviceApi.notifyCenter.queryNotifyList(request)
     if (!isError(reply) && reply.flag === 0) return reply.result ?? []
@@ -77,11 +79,13 @@ export function useNotices(account: Account) {
 
   function take(page: NotifyRecord[]) {
     const isNew = page.some(({ notifyId }) => !loaded.value.has(textOf(notifyId)))
-    const records = page.map(record => ({ ...record, id: textOf(record.notifyId), room: account }))
+    const records = page.map(record =>
+      withLaterChanges({ ...record, id: textOf(record.notifyId), room: account }),
+    )
     if (records.length) void DBManager.notify.insertNotify(records)
     for (const record of records) {
       file(record)
-      loaded.value.add(record.id)
+      loaded.value.add(textOf(record.notifyId))
     }
     triggerRef(loaded)
     return { isNew, hasMore: page.length === pageSize }

@@ -1,6 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { ServiceError, serviceApi } from '#http'
+import type { TodoRecord } from '#http/messageCenterRecords'
+import { onTransparentMessage } from '#im/cache/intake/pushes/index'
+import { createTestCache } from '#im/cache/testing/testCache'
+import type { Push } from '#im/client'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore } from '#web/base'
@@ -25,6 +29,7 @@ beforeEach(() => {
   connectStore()
   database = openDatabase()
   connectDatabase(database.host)
+  createTestCache({ DBManager: database.DBManager })
 })
 afterEach(() => {
   database.close()
@@ -54,6 +59,31 @@ describe('what has changed', () => {
       [{ primaryId: '1' }],
       '7',
     ])
+  })
+
+  test('is not taken back by an answer that was on its way', async () => {
+    const tell = (category: string, attributes: Push['attributes'] = {}) =>
+      onTransparentMessage({ id: '', type: 'chat', from: 'service', to: '1001', category, attributes })
+    const data = ['done', 'deleted', 'open'].map(primaryId => ({ primaryId, doneStatus: 0, readTs: -1 }))
+    const state = async () => ((await getTodoIncrease({})) as { result: { data: TodoRecord[] } }).result.data
+    pull.mockImplementationOnce(async () => {
+      tell('TODO_READ', { detailData: { primaryId: 'done', readTs: 8 } })
+      tell('TODO_DONE', { detailData: { primaryId: 'done' } })
+      tell('TODO_DELETE', { detailData: { primaryId: 'deleted' } })
+      return { flag: 0, result: { data, nextTs: 5 } }
+    })
+    expect(await state()).toMatchObject([{ doneStatus: 1, readTs: 8 }, { doneStatus: 11 }, { doneStatus: 0 }])
+    expect(database.rows('SELECT doneStatus FROM todoMessage ORDER BY primaryId')).toEqual([
+      { doneStatus: 11 },
+      { doneStatus: 1 },
+      { doneStatus: 0 },
+    ])
+
+    pull.mockImplementationOnce(async () => {
+      tell('TODO_IGNORE_ALL')
+      return { flag: 0, result: { data, nextTs: 6 } }
+    })
+    expect((await state()).map(({ doneStatus }) => doneStatus)).toEqual([11, 11, 11])
   })
 
   test('may be everything: then it is asked for once more, and no oftener', async () => {

@@ -1,6 +1,7 @@
 import { numberIn } from '#common/json'
 import { isError, serviceApi } from '#http'
 import type { Pull } from '#http/incrementCaches'
+import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
 import { answered } from './answered'
 
@@ -10,6 +11,7 @@ const readTime = async (keyword: string) => numberIn(await DBManager.manager.rea
 
 async function pull({ userId, isWanted }: Pull, isAgain = false) {
   const [clearTs, ts] = [await readTime('todoClearTs'), await readTime('todoListNextTs')]
+  const withLaterChanges = KWIMCache.getTodoManager().changes.begin()
   const ask = () => serviceApi.todoCenter.getTodoIncrease({ userId, limit, clearTs, ts })
   const reply = await (isWanted ? answered('同步待办增量', ask, isWanted) : ask())
   if (isError(reply) || !reply.result) return reply
@@ -21,12 +23,12 @@ async function pull({ userId, isWanted }: Pull, isAgain = false) {
     await DBManager.manager.saveCache({ keyword: 'todoClearTs', value: Date.now() })
     void pull({ userId, isWanted }, true)
   } else if (data) {
-    const isStored = !data.length || (await DBManager.todoMessage.insertTodo(data))
+    const isStored = !data.length || (await DBManager.todoMessage.insertTodo(data.map(withLaterChanges)))
     const time = numberIn(nextTs) ?? 0
     // what could not be stored comes again
     if (isStored) await DBManager.manager.saveTime({ keyword: 'todoListNextTs', since: ts, time })
   }
-  return reply
+  return { ...reply, result: { ...reply.result, data: data?.map(withLaterChanges) } }
 }
 
 /** Stores which to-dos have changed since the last time. */

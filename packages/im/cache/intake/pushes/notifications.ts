@@ -27,8 +27,11 @@ function count(account: NotifyAccount, attributes: Attributes, isForced: boolean
 function changeListed(account: NotifyAccount, attributes: Attributes): Digest | undefined {
   const status = textOf(attributes.status)
   const ids = textsIn(attributes.notifyIds)
-  const time = readTime(attributes)
-  for (const id of ids) void table().updateNotifyAttr({ id, status, ...time })
+  const change = { status, ...readTime(attributes) }
+  for (const id of ids) {
+    notifications().changes.note(id, change)
+    void table().updateNotifyAttr({ id, ...change })
+  }
   for (const notifyId of ids) {
     notifications().toggleStatus({ from: account, notifyId, status: status.toLowerCase() })
   }
@@ -37,7 +40,11 @@ function changeListed(account: NotifyAccount, attributes: Attributes): Digest | 
 
 /** The whole account was read. */
 function changeAll(account: NotifyAccount, attributes: Attributes): Digest | undefined {
-  void table().updateAllNotifyState({ room: account, ...readTime(attributes) })
+  const time = readTime(attributes)
+  notifications().changes.noteAll(account, notice =>
+    notice.room === account && notice.status === 'UNREAD' ? { ...notice, status: 'READ', ...time } : notice,
+  )
+  void table().updateAllNotifyState({ room: account, ...time })
   notifications().toggleStatusAll(account)
   const entry = digests().get(account)
   if (entry instanceof IMNotifyDigest) {
@@ -67,6 +74,7 @@ function remove(attributes: Attributes): Digest | undefined {
   const status: NotifyStatus = 'read'
   for (const id of textsIn(attributes.notifyIds)) {
     notifications().toggleStatus({ from, notifyId: id, status })
+    notifications().changes.note(id, { status: 'DELETED' })
     void table().updateNotifyAttr({ id, status: 'DELETED' })
   }
   const isCurrent = currentSession()

@@ -41,9 +41,11 @@ export const todoPushes: PushHandlers = {
   }),
 
   TODO_DELETE: about((push, detail, primaryId) => {
+    const doneStatus = numberIn(detail.doneStatus) ?? IGNORED
     todos().removeCache(primaryId)
+    todos().changes.note(primaryId, { doneStatus })
     const shown = todoEntry()?.message
-    if (shown?.id === primaryId) shown.doneStatus = numberIn(detail.doneStatus) ?? IGNORED
+    if (shown?.id === primaryId) shown.doneStatus = doneStatus
     updateEntry(push)
     void table().insertTodo({ ...detail, primaryId })
     page().onTodoDeleted?.(push)
@@ -57,9 +59,14 @@ export const todoPushes: PushHandlers = {
       entry.message = todos().updateCache(detail as TodoUpdate)
     }
     updateEntry(push)
-    const { readTs, finishTsLong, webUrl } = detail
-    const change = givenFields({ readTs, finishTsLong, webUrl: webUrl || undefined })
-    void table().updateTodoState({ primaryId, doneStatus: numberIn(detail.doneStatus) || 1, ...change })
+    const change = givenFields({
+      doneStatus: numberIn(detail.doneStatus) || 1,
+      readTs: numberIn(detail.readTs),
+      finishTsLong: numberIn(detail.finishTsLong),
+      webUrl: textOf(detail.webUrl) || undefined,
+    })
+    todos().changes.note(primaryId, change)
+    void table().updateTodoState({ primaryId, ...change })
     page().onTodoDone?.(todo, push)
   }),
 
@@ -73,7 +80,9 @@ export const todoPushes: PushHandlers = {
     const todo = todos().get(primaryId)
     if (todo) todos().updateCache(detail as TodoUpdate)
     updateEntry(push, latestReadTs(detail))
-    void table().updateTodoState({ primaryId, ...givenFields({ readTs: detail.readTs }) })
+    const change = givenFields({ readTs: numberIn(detail.readTs) })
+    todos().changes.note(primaryId, change)
+    void table().updateTodoState({ primaryId, ...change })
     page().onTodoRead?.(todo, push)
   }),
 
@@ -82,14 +91,20 @@ export const todoPushes: PushHandlers = {
     if (entry) entry.message = undefined
     updateEntry(push, { todoCount: 0, unReadCount: 0 })
     for (const id of todos().keys()) todos().updateCache({ id, doneStatus: IGNORED })
-    void table().updateAllTodoState({ finishTsLong: KWIMCache.clock.now() })
+    const finishTsLong = KWIMCache.clock.now()
+    todos().changes.noteAll('ignored', todo =>
+      todo.doneStatus ? todo : { ...todo, doneStatus: IGNORED, finishTsLong },
+    )
+    void table().updateAllTodoState({ finishTsLong })
     void table().updateAllCateCount()
     page().onAllTodosIgnored?.()
   },
 
   TODO_IGNORE_CANCEL: about((push, detail, primaryId) => {
+    const doneStatus = numberIn(detail.doneStatus) ?? 0
     updateEntry(push)
-    void table().updateTodoState({ primaryId, doneStatus: numberIn(detail.doneStatus) ?? 0 })
+    todos().changes.note(primaryId, { doneStatus })
+    void table().updateTodoState({ primaryId, doneStatus })
     page().onTodoCancel?.(detail)
   }),
 }

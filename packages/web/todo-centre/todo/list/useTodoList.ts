@@ -25,6 +25,7 @@ export function useTodoList() {
   })
   /** The ids that pages have brought. */
   const loaded = shallowRef(new Set<string>())
+  let withLaterChanges = todos.changes.begin()
   /** To-dos that left while a page was on its way, which may still hold them. */
   const gone = new Set<string>()
   const pages = usePages({
@@ -53,6 +54,7 @@ export function useTodoList() {
 
   async function askPage(pageNo: number): Promise<TodoRecord[]> {
     gone.clear()
+    withLaterChanges = todos.changes.begin()
     const request = todoRequest(filters.value, pageNo, useUserStore().userInfo.vlt_user_id)
     const reply = await serviceApi.todoCenter.getTodolistByNet(request)
     if (!isError(reply) && reply.flag === 0) return reply.result ?? []
@@ -71,8 +73,8 @@ export function useTodoList() {
   function take(page: TodoRecord[]) {
     const isNew = page.some(({ primaryId }) => !loaded.value.has(String(primaryId)))
     const records = page.filter(({ primaryId }) => !gone.has(String(primaryId)))
-    if (page.length) void DBManager.todoMessage.insertTodo(page)
-    for (const record of records) put(record as TodoUpdate)
+    if (page.length) void DBManager.todoMessage.insertTodo(page.map(withLaterChanges))
+    for (const record of records) put(withLaterChanges(record) as TodoUpdate)
     triggerRef(loaded)
     return { isNew, hasMore: page.length === pageSize }
   }

@@ -1,0 +1,36 @@
+interface Change<Row> {
+  at: number
+  apply: (row: Row) => Row
+}
+
+/**
+ * An answer does not know what has changed while it was on its way. Whoever hears of changes notes them here, and
+ * whoever asks has them put into the rows that he gets:
+ *
+ *     const withLaterChanges = changes.begin()
+ *     const rows = (await ask()).map(withLaterChanges)
+ */
+export function laterChanges<Row extends object>(idOf: (row: Row) => string) {
+  let now = 0
+  const ofOne = new Map<string, Change<Row>[]>()
+  /** By kind, of which the last one counts. */
+  const ofMany = new Map<string, Change<Row>>()
+
+  return {
+    note(id: string, fields: Partial<Row>): void {
+      const change = { at: ++now, apply: (row: Row) => ({ ...row, ...fields }) }
+      ofOne.set(id, [...(ofOne.get(id) ?? []), change])
+    },
+    /** Changes whichever row it likes. */
+    noteAll: (kind: string, apply: Change<Row>['apply']) => void ofMany.set(kind, { at: ++now, apply }),
+
+    begin() {
+      const since = now
+      return (given: Row): Row =>
+        [...ofMany.values(), ...(ofOne.get(idOf(given)) ?? [])]
+          .filter(({ at }) => at > since)
+          .sort((one, other) => one.at - other.at)
+          .reduce((row, { apply }) => apply(row), given)
+    },
+  }
+}
