@@ -26,6 +26,13 @@ export const isForHere = (clients: unknown): boolean =>
 /** Names cards: one by its id, or those of a business by what they are about. */
 export type StrongDialogTarget = Partial<Pick<StrongDialogCard, 'dialogId' | 'businessType' | 'businessId'>>
 
+export const isTarget = (
+  card: StrongDialogCard,
+  { dialogId, businessType, businessId }: StrongDialogTarget,
+): boolean =>
+  (textOf(dialogId) !== '' && textOf(dialogId) === textOf(card.dialogId)) ||
+  (textOf(businessId) !== '' && businessType === card.businessType && businessId === card.businessId)
+
 /** The service sends several things to remind of in one dialog. Each becomes a card of its own. */
 export function flattenStrongDialogZones(dialogs: unknown, now = Date.now()): StrongDialogCard[] {
   return recordsOf(dialogs).flatMap(dialog => {

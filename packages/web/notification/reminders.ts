@@ -4,11 +4,17 @@ import { fieldsOf, numberIn, readFields, recordsOf, textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
 import { bridge } from '#common/shell'
-import { flattenStrongDialogZones, strongDialogTargets } from '#common/strongDialog'
+import {
+  type StrongDialogCard,
+  flattenStrongDialogZones,
+  isTarget,
+  strongDialogTargets,
+} from '#common/strongDialog'
 import { saveUserSettings } from '#common/storedSettings'
 import type { PageCallbacks } from '#im/cache'
 import type { Push } from '#im/client'
 import { attempt } from '#common/attempt'
+import { takeSchedulePopSetting } from './reminderCards/schedulePopSetting'
 
 type Attributes = Push['attributes']
 
@@ -17,19 +23,27 @@ const changesOfDay: string[] = [INVITE, ALERT, EDIT, DELETE]
 
 const refreshDayWidget = () => bridge()?.send('widget.refresh', WidgetId.SCHEDULE_DAY)
 
-const show = ({ dialogs, version }: Attributes) =>
-  pageActions.showStrongDialogs({
-    dialogVersion: numberIn(version) ?? 1,
-    dialogs: flattenStrongDialogZones(dialogs),
-  })
+const show = (
+  { dialogs: given, version }: Attributes,
+  dialogs: StrongDialogCard[] = flattenStrongDialogZones(given),
+) => pageActions.showStrongDialogs({ dialogVersion: numberIn(version) ?? 1, dialogs })
 
-const close = ({ dialogs }: Attributes) => pageActions.closeStrongDialogs(strongDialogTargets(dialogs))
+/** Cards that wait for the user's setting. They may be taken away before they are there. */
+const waiting = new Set<{ cards: StrongDialogCard[] }>()
+
+function close({ dialogs }: Attributes) {
+  const targets = strongDialogTargets(dialogs)
+  for (const reminder of waiting) {
+    reminder.cards = reminder.cards.filter(card => !targets.some(target => isTarget(card, target)))
+  }
+  return pageActions.closeStrongDialogs(targets)
+}
 
 /** The user has changed a setting of the calendar. */
 async function changeSetting({ stateChangeKey, stateValue, dialogs }: Attributes) {
   const isOn = Boolean(stateValue)
   if (stateChangeKey === 'popWin') {
-    saveUserSettings({ isScheduleDialog: isOn })
+    takeSchedulePopSetting(isOn)
     const business =
       textOf(recordsOf(dialogs)[0]?.businessType) || flattenStrongDialogZones(dialogs)[0]?.businessType
     if (!isOn && business) await pageActions.closeSpecifiedType(business)
@@ -42,7 +56,10 @@ async function changeSetting({ stateChangeKey, stateValue, dialogs }: Attributes
 }
 
 async function remind(attributes: Attributes) {
-  if (await pageActions.getSchedulePopSetting()) await show(attributes)
+  const reminder = { cards: flattenStrongDialogZones(attributes.dialogs) }
+  waiting.add(reminder)
+  const isWanted = await pageActions.getSchedulePopSetting().finally(() => waiting.delete(reminder))
+  if (isWanted && reminder.cards.length) await show(attributes, reminder.cards)
 }
 
 /** Schedules, and what else the user must not miss. */

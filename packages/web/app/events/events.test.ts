@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pageActions } from '#common/pageActions'
+import { serviceApi } from '#http'
 import { eventHandlers } from '#im/cache/intake/events'
 import type { Push } from '#im/client'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { useMainStore, useUserStore } from '#web/base'
+import { getSchedulePopSetting } from '#web/notification/reminderCards/schedulePopSetting'
 import { createTestPage } from './testing/testPage'
 
 let file: ReturnType<typeof openDatabase>
@@ -149,6 +151,36 @@ it('shows a card for each thing to remind of, and takes cards away', async () =>
   await world.push('KorvaneNotice', popWin)
   expect(asked).toEqual([['closeSpecifiedType', 'schedule']])
   expect(useUserStore().userSetting.isScheduleDialog).toBe(false)
+})
+
+it('goes by what the calendar has said since, while the setting is on its way', async () => {
+  pageActions.getSchedulePopSetting.ownedBy(async () => getSchedulePopSetting)
+  const ask = vi.spyOn(serviceApi.notifyCenter, 'getScheduleSetting')
+  const tell = (noticeType: string, businessId: string) =>
+    world.push('KorvaneNotice', {
+      noticeType,
+      dialogs: [{ dialogId: businessId, contentZones: [zone(businessId)] }],
+    })
+  const during = async (memberId: string, happen: () => Promise<void>) => {
+    useUserStore().update_userinfo({ userInfo: { member_id: memberId } })
+    let answer = (_reply: { userSetting: object }) => {}
+    ask.mockReturnValueOnce(new Promise(done => (answer = done)))
+    await happen()
+    answer({ userSetting: { popWin: true } })
+    await world.pass()
+    return asked.splice(0).flatMap(([name, options]) => (name === 'showStrongDialogs' ? options : []))
+  }
+  const shown = await during('1001', async () => {
+    for (const id of ['a', 'b']) await tell('ZEQ_SCHEDULE_INVITE_NOTICE', id)
+    await tell('ZEQ_SCHEDULE_INVITE_NOTICE_DONE', 'a')
+  })
+  expect(shown).toMatchObject([{ dialogs: [{ businessId: 'b' }] }])
+
+  const silenced = await during('1002', async () => {
+    await tell('ZEQ_SCHEDULE_INVITE_NOTICE', 'c')
+    await world.push('KorvaneNotice', { noticeType: 'schedule', stateChangeKey: 'popWin', stateValue: false })
+  })
+  expect([silenced, useUserStore().userSetting.isScheduleDialog]).toEqual([[], false])
 })
 
 it('lets a message urge the user, unless it is on the screen', async () => {

@@ -1,3 +1,4 @@
+import { newestRequest } from '#common/newestRequest'
 import { saveUserSettings } from '#common/storedSettings'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
@@ -6,14 +7,15 @@ import { isError, serviceApi } from '#http'
 let askedFor: string | undefined
 let asking: Promise<boolean> | undefined
 
+const currentMember = () => vuexBridge.getLogonUser()?.member_id
+const answers = newestRequest(currentMember)
 const stored = () => vuexBridge.getLogonUserSettings().isScheduleDialog
 
 async function ask(): Promise<boolean> {
-  const member = vuexBridge.getLogonUser()?.member_id
+  const isWanted = answers.begin()
   const reply = await serviceApi.notifyCenter.getScheduleSetting()
-  // somebody else may have signed in meanwhile
-  if (member !== vuexBridge.getLogonUser()?.member_id) return stored() ?? true
-  askedFor = member
+  if (!isWanted()) return stored() ?? true
+  askedFor = currentMember()
   if (isError(reply)) return stored() ?? true
   const isScheduleDialog = Boolean(reply.userSetting?.popWin)
   saveUserSettings({ isScheduleDialog })
@@ -23,7 +25,14 @@ async function ask(): Promise<boolean> {
 /** Whether reminders of schedules float over the window. The service is asked once; its pushes keep it current. */
 export async function getSchedulePopSetting(): Promise<boolean> {
   const known = stored()
-  if (known !== undefined && askedFor === vuexBridge.getLogonUser()?.member_id) return known
+  if (known !== undefined && askedFor === currentMember()) return known
   asking ??= ask().finally(() => (asking = undefined))
   return asking
+}
+
+/** The user has changed it in his calendar: an answer that is on its way does not know of that. */
+export function takeSchedulePopSetting(isScheduleDialog: boolean) {
+  answers.drop()
+  askedFor = currentMember()
+  saveUserSettings({ isScheduleDialog })
 }

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { type Fields, fieldsOf, textOf } from '#common/json'
-import { type StrongDialogCard, type StrongDialogTarget, isForHere } from '#common/strongDialog'
+import { type StrongDialogCard, type StrongDialogTarget, isForHere, isTarget } from '#common/strongDialog'
 
 export interface StackedCard extends StrongDialogCard {
   timeMillis: number
@@ -8,10 +8,6 @@ export interface StackedCard extends StrongDialogCard {
 }
 
 const maxShowCount = 3
-
-const matches = (card: StackedCard, { dialogId, businessType, businessId }: StrongDialogTarget) =>
-  (textOf(dialogId) !== '' && textOf(dialogId) === textOf(card.dialogId)) ||
-  (textOf(businessId) !== '' && businessType === card.businessType && businessId === card.businessId)
 
 /** The cards that float over the main window. The newest lies in front, and three are drawn. */
 export function createStack(now: () => number = Date.now) {
@@ -38,7 +34,7 @@ export function createStack(now: () => number = Date.now) {
       )
     },
 
-    close: (targets: StrongDialogTarget[]) => keep(card => !targets.some(target => matches(card, target))),
+    close: (targets: StrongDialogTarget[]) => keep(card => !targets.some(target => isTarget(card, target))),
     closeSpecifiedType: (businessType: string) => keep(card => card.businessType !== businessType),
 
     /** An action takes away the card that it names, else the one that it belongs to, unless it says not to. */
