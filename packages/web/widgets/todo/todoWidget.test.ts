@@ -89,6 +89,25 @@ it('follows what the user reads, does, and brings back', async () => {
   await expect.poll(ids).toEqual(['t2', 't1', 't0'])
 })
 
+it('keeps what it was told of while a page was on its way', async () => {
+  open = items(3)
+  const { rows, ids } = await start()
+  const stale = [...open]
+  asked.mockImplementationOnce(async () => {
+    tell('todo_add', todo('new', 2000))
+    tell('todo_read', { detailData: { primaryId: 't1', readTs: 5 } })
+    tell('todo_done', { id: 't2' })
+    return { flag: 0, result: stale }
+  })
+  tell('todo_refresh')
+  await expect.poll(() => rows.value.map(({ readTs }) => readTs)).toEqual([undefined, -1, 5])
+  expect(ids()).toEqual(['new', 't0', 't1'])
+
+  // nothing is left of it when the service is asked again
+  tell('todo_refresh')
+  await expect.poll(ids).toEqual(['t0', 't1', 't2'])
+})
+
 it('keeps the order that the user has just chosen when the stored one comes late', async () => {
   open = items(3)
   const kept = { flag: 0, result: { content: '{"todoSort":{"sortType":"desc"}}' } }

@@ -1,6 +1,7 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { TodoWidgetMessage } from '#common/constants'
 import { fieldsOf, numberIn, readFields, textOf } from '#common/json'
+import { laterChanges } from '#common/laterChanges'
 import { logger } from '#common/logger'
 import { bridge, hearShell } from '#common/shell'
 import { isError, serviceApi } from '#http'
@@ -41,13 +42,18 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
   /** The user has chosen it since the start. */
   let isChosen = false
   const known = new Set<string>()
-  /** Those that left while a page was on its way, which may still hold them. */
+  /** What happened while a page was on its way, which does not know of it. */
   const gone = new Set<string>()
+  const come = new Map<string, TodoRecord>()
+  const readings = laterChanges<TodoRecord>(idOf)
+  let withLaterChanges = readings.begin()
   /** The next page takes the place of what is shown. */
   let isAnew = true
 
   async function ask(pageNo: number): Promise<TodoRecord[]> {
     gone.clear()
+    come.clear()
+    withLaterChanges = readings.begin()
     const userId = useUserStore().userInfo.vlt_user_id
     const request = { pageNo, pageSize, userId, sortType: order, itemStatus: 'todo' }
     const reply = await serviceApi.todoCenter.getTodolistByNet(request)
@@ -62,8 +68,10 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     const listed = new Set(before.map(idOf))
     const added = page.filter(item => !listed.has(idOf(item)) && !gone.has(idOf(item)))
     for (const item of page) known.add(idOf(item))
-    rows.value = [...before, ...added]
-    return { isNew: added.length > 0, hasMore: page.length === pageSize }
+    rows.value = [...before, ...added.map(withLaterChanges)]
+    const hasMore = page.length === pageSize
+    for (const item of come.values()) place(withLaterChanges(item), !hasMore)
+    return { isNew: added.length > 0, hasMore }
   }
 
   const pages = usePages({
@@ -79,11 +87,14 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     pages.restart()
   }
 
-  /** Whether its place lies in the part that has been loaded. */
-  function isInLoadedPart(item: TodoRecord) {
+  /** Lists it where it belongs, unless its place lies beyond the part that has been loaded. */
+  function place(item: TodoRecord, isWhole = pages.isEnd.value) {
     const last = rows.value.at(-1)
-    if (!last || pages.isEnd.value) return true
-    return order === 'desc' ? timeOf(item) >= timeOf(last) : timeOf(item) <= timeOf(last)
+    const direction = order === 'desc' ? -1 : 1
+    const compare = (one: TodoRecord, other: TodoRecord) => direction * (timeOf(one) - timeOf(other))
+    const isListed = rows.value.some(row => idOf(row) === idOf(item))
+    if (isListed || (last && !isWhole && compare(item, last) > 0)) return
+    rows.value = [...rows.value, item].sort(compare)
   }
 
   function add(item: TodoRecord, todoCount?: unknown) {
@@ -95,9 +106,8 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     if (isKnown) return
     known.add(id)
     gone.delete(id)
-    if (!isInLoadedPart(item)) return
-    const direction = order === 'desc' ? -1 : 1
-    rows.value = [...rows.value, item].sort((one, other) => direction * (timeOf(one) - timeOf(other)))
+    come.set(id, item)
+    place(item)
   }
 
   function remove(id: string, todoCount: unknown) {
@@ -105,6 +115,7 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     // It may come back.
     known.delete(id)
     gone.add(id)
+    come.delete(id)
     rows.value = rows.value.filter(item => idOf(item) !== id)
   }
 
@@ -124,6 +135,7 @@ export function useTodos(readStoredOrder: () => Promise<unknown>) {
     [TODO_DELETE]: data => remove(idOf(fieldsOf(data).detailData), fieldsOf(data).todoCount),
     [TODO_READ](data) {
       const { readTs, ...detail } = fieldsOf(fieldsOf(data).detailData)
+      readings.note(idOf(detail), { readTs: numberIn(readTs) })
       const read = (item: TodoRecord) => ({ ...item, readTs: numberIn(readTs) })
       rows.value = rows.value.map(item => (idOf(item) === idOf(detail) ? read(item) : item))
     },
