@@ -161,6 +161,39 @@ it('follows changes on other devices, and takes out what the user removes', asyn
   ])
 })
 
+it('keeps the order and the removal that an answer on its way does not know of', async () => {
+  const list = await open()
+  vi.spyOn(pile, 'sortCommonDigital').mockResolvedValue({} as never)
+  vi.spyOn(pile, 'deleteCommonDigital').mockResolvedValue({} as never)
+  const during = async (change: () => Promise<void>) => {
+    vi.advanceTimersByTime(1500)
+    let answer = () => {}
+    const before = await pile.getCommonDigital({ tenantId: 'home' })
+    getCommon.mockReturnValueOnce(new Promise(done => (answer = () => done(before))))
+    const loaded = list.getAgentList()
+    await change()
+    answer()
+    await loaded
+    await flushPromises()
+    return idsOf(list.shown.value)
+  }
+  const service = (...ids: string[]) =>
+    getCommon.mockResolvedValue({ digitalList: [agent('9', 1), ...ids.map(id => agent(id))] })
+  expect(
+    await during(async () => {
+      service('4', '1', '2', '3')
+      await list.sort(['ipa_4', 'ipa_1', 'ipa_2', 'ipa_3'])
+    }),
+  ).toBe('4,1,2,3')
+  expect(
+    await during(async () => {
+      service('1', '2', '3')
+      await list.remove(list.shown.value[0]!)
+    }),
+  ).toBe('1,2,3')
+  expect(world.cache.getDigestManager().commonSecretaryList).toHaveLength(4)
+})
+
 it('closes an agent that is no longer common, which is not chosen either when it is back', async () => {
   const routes = [{ path: '/main/aiAgent/:id?', name: 'AiAgent', component: AiAgent }]
   const router = createRouter({ history: createMemoryHistory(), routes })

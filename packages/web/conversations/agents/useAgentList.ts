@@ -84,6 +84,13 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
     tell()
   }
 
+  /** The user has changed the list: an answer on its way does not know of it, and may not take it back. */
+  async function replaceLateAnswer(isLate = loading.value) {
+    if (!isLate) return
+    last.at = -Infinity
+    await getAgentList()
+  }
+
   /** The answer alone may have been lost. */
   async function tellFailure(failure: ServiceError, isDone: () => boolean) {
     await getAgentList()
@@ -101,7 +108,8 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
       staffId: staffIdOf(staffId),
     }))
     const reply = await serviceApi.pile.sortCommonDigital({ tenantId: tenantId(), digitalCodeList })
-    if (!isError(reply)) return
+    // one that has come meanwhile may not have known of it either
+    if (!isError(reply)) return replaceLateAnswer(loading.value || ordinary.value !== after)
     if (ordinary.value === after) ordinary.value = before
     await tellFailure(reply, () => idsOf(ordinary.value) === idsOf(after))
   }
@@ -117,6 +125,7 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
     )
     Toast({ message: lang('删除成功'), type: 'success' })
     tell(staffId)
+    await replaceLateAnswer()
   }
 
   useBusEvents({
