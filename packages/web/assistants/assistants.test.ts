@@ -172,6 +172,24 @@ describe('the copilot', () => {
     expect([entries(), passedOn.mock.calls.length]).toEqual([[], 0])
   })
 
+  it('takes nothing back that has happened while the list was on its way', async () => {
+    getAssistants.mockImplementationOnce(async () => {
+      await push({ contentType: 'SETTING', isTop: true })
+      await push({ seen: false, sender: 'EC.1', plainContent: '新建议' })
+      await push({ sysid: 's2', seen: true })
+      await push({ sysid: 's2', contentType: 'SETTING', isTop: false })
+      return [
+        { sysid: 's1', name: '日程', ctime: 5, seen: true },
+        { sysid: 's2', name: '周报', ctime: 4, isTop: true },
+      ]
+    })
+    await getCopilotPermission()
+    expect(entries().sort()).toEqual([
+      ['s1', '日程', '新建议', 1, true],
+      ['s2', '周报', '', 0, false],
+    ])
+  })
+
   it('changes a row as its pushes say, and passes on what other devices did', async () => {
     getAssistants.mockClear()
     await push({ ytenantId: 'other', plainContent: '别的租户', sender: 'EC.1' })

@@ -1,5 +1,6 @@
 import { $eventbus } from '#common/eventbus'
-import { fieldsOf, numberIn, recordsOf, textIn, textOf } from '#common/json'
+import { fieldsOf, givenFields, numberIn, recordsOf, textIn, textOf } from '#common/json'
+import { laterChanges } from '#common/laterChanges'
 import { logger } from '#common/logger'
 import { storage, storageKeyStarts } from '#common/storage'
 import { isError, serviceApi } from '#http'
@@ -13,6 +14,9 @@ const type = 'digitalAiAssistantDigest'
 /** Whether the user may use the tenant's copilot assistants, and which ones stand in the list for the current space. */
 let permissOfCopilot = false
 const currentSpaceAss = new Set<string>()
+
+/** What pushes have said of an assistant, as the service's list would. */
+const changes = laterChanges<DigitalAiAssistant>(({ sysid }) => sysid)
 
 const currentTenant = () => useUserStore().userInfo.tenant_id
 
@@ -46,14 +50,16 @@ export const showKnownAssistants = () =>
 
 async function updateDigitalAiAssistants() {
   const tenantId = currentTenant()
+  const withLaterChanges = changes.begin()
   const reply = await serviceApi.pile.getDigitalAiAssistants({ tenantId })
   if (tenantId !== currentTenant()) return
   if (isError(reply) || !reply) {
     const result = isError(reply) ? reply.response : reply
     logger.error({ message: '获取智能助手失败', extra: { param: { tenantId }, result } })
   } else if (Array.isArray(reply)) {
-    reply.forEach(addAssistant)
-    storage.set(knownKey(), reply)
+    const assistants = reply.map(withLaterChanges)
+    assistants.forEach(addAssistant)
+    storage.set(knownKey(), assistants)
   }
 }
 
@@ -96,7 +102,7 @@ function changeOf({ content, ...attributes }: Push['attributes']) {
 /** Something happened in the copilot, here or on another device. */
 export async function processCopilotData(push: Push): Promise<void> {
   const { attributes } = push
-  const { ytenantId: packetTenantId, contentType, clientType, isTop, isNoDisturb } = attributes
+  const { ytenantId: packetTenantId, contentType, clientType, seen } = attributes
   const tenantId = currentTenant()
   if (!packetTenantId || packetTenantId !== tenantId || !permissOfCopilot) {
     const extra = { packetTenantId, tenantId, permissOfCopilot }
@@ -104,8 +110,11 @@ export async function processCopilotData(push: Push): Promise<void> {
   }
   const change = changeOf(attributes)
   if (change.id) {
-    const isUnknown = 'plainContent' in change && !KWIMCache.getAssistantManager().get(change.id)
-    if (contentType === 'SETTING') setStates(change.id, { isTop, isNoDisturb })
+    const { id, dateline: ctime, ...said } = change
+    const { isTop, isNoDisturb }: Push['attributes'] = contentType === 'SETTING' ? attributes : {}
+    changes.note(id, givenFields({ ...said, ctime, seen, isTop, isNoDisturb }) as Partial<DigitalAiAssistant>)
+    const isUnknown = 'plainContent' in change && !KWIMCache.getAssistantManager().get(id)
+    setStates(id, { isTop, isNoDisturb })
     KWIMCache.getDigestManager().updateCache(change)
     if (isUnknown) void updateDigitalAiAssistants()
   }
