@@ -1,9 +1,31 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { serviceApi } from '#http'
+import { changeCentreSettings } from './settings'
 import { TodoAllCategoryFactory } from './strip/allCategories'
 import { scrollIntoCentre } from './strip/scrollIntoCentre'
 import { useStrip } from './strip/useStrip'
 import { useTimeFilter } from './time/useTimeFilter'
 import type { CategoryNode, TimeWindow } from './types'
+
+test('settings that are changed at once leave each other alone', async () => {
+  let kept = '{"doneSort":{"sortType":"desc"}}'
+  const answered = <Reply>(reply: Reply) => new Promise<Reply>(done => setTimeout(done, 5, reply))
+  vi.spyOn(serviceApi.todoCenter, 'getSettingInfo').mockImplementation(() =>
+    answered({ flag: 0, result: { content: kept } }),
+  )
+  vi.spyOn(serviceApi.todoCenter, 'configSettingInfo').mockImplementation(settings => {
+    kept = JSON.stringify(settings)
+    return answered({ flag: 0 })
+  })
+  const sort = (sortType: 'asc' | 'desc') => ({ sortFiled: 'ctime', sortType })
+  const changes = [{ todoSort: sort('asc') }, { notifySort: sort('desc') }, { todoSort: sort('desc') }]
+  expect(await Promise.all(changes.map(changeCentreSettings))).toEqual([true, true, true])
+  expect(JSON.parse(kept)).toEqual({
+    doneSort: { sortType: 'desc' },
+    todoSort: sort('desc'),
+    notifySort: sort('desc'),
+  })
+})
 
 describe('the window of time', () => {
   beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 26, 9) }))

@@ -14,13 +14,21 @@ export async function readCentreSettings(isWanted?: () => boolean): Promise<Cent
   return readFields(reply.result?.content)
 }
 
-/**
- * Changes one of them. The service keeps the record that it is sent, so all the others must be known: without them
- * nothing is written. Says whether it was.
- */
-export async function changeCentreSettings(change: CentreSettings): Promise<boolean> {
+async function write(change: CentreSettings): Promise<boolean> {
   const known = await readCentreSettings()
   if (!known) return false
   const reply = await serviceApi.todoCenter.configSettingInfo({ ...known, ...change })
   return !isError(reply) && reply.flag === 0
+}
+
+let last: Promise<unknown> = Promise.resolve()
+
+/**
+ * Changes one of them. The service keeps the record that it is sent, so all the others must be known, also what the
+ * change before has written: without them nothing is written. Says whether it was.
+ */
+export function changeCentreSettings(change: CentreSettings): Promise<boolean> {
+  const written = last.then(() => write(change))
+  last = written.catch(() => {})
+  return written
 }

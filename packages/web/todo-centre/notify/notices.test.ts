@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type EffectScope, effectScope, h, nextTick, ref } from 'vue'
+import { $eventbus } from '#common/eventbus'
 import { ServiceError, serviceApi } from '#http'
 import type { NotifyRecord } from '#http/messageCenterRecords'
 import { KWIMCache } from '#im/cache'
@@ -210,6 +211,28 @@ test('a category shows what is unread below it, and none where there is nothing'
     counts.push((await noticeTree('notify_app', 'unread'))[1]?.count ?? 0)
   }
   expect(counts).toEqual([2, 1, 0])
+})
+
+test('a category is counted again when notices were read while the service was counting', async () => {
+  vi.spyOn(serviceApi.notifyCenterCache, 'notifyIncrease').mockResolvedValue(undefined as never)
+  const category = { id: 'c', cid: 'news', pcid: '0', code: 'n', source: 's', visible: 1 }
+  const counts = vi.spyOn(serviceApi.notifyCenter, 'categoryQueryAll')
+  counts.mockImplementationOnce(async () => {
+    $eventbus.$emit('notifyStateChange', {
+      noticeType: 'notify_work_status_change',
+      status: 'READ',
+      notifyIds: ['n45'],
+    })
+    return { flag: 0, result: [{ ...category, totalCount: 3 }] }
+  })
+  counts.mockResolvedValue({ flag: 0, result: [{ ...category, totalCount: 2 }] })
+  const props = { account: 'notify_app' as const }
+  const view = mount(FsNotifyBar, { props, global: { stubs: { CentreList: true } } })
+  await vi.advanceTimersByTimeAsync(100)
+  await vi.waitFor(() =>
+    expect(database.rows('SELECT totalCount FROM notifyCategory')).toEqual([{ totalCount: 2 }]),
+  )
+  view.unmount()
 })
 
 test('what is looked for goes along to the other account, and is forgotten elsewhere', async () => {

@@ -1,5 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { $eventbus } from '#common/eventbus'
 import { ServiceError, serviceApi } from '#http'
 import type { TodoRecord } from '#http/messageCenterRecords'
 import { onTransparentMessage } from '#im/cache/intake/pushes/index'
@@ -9,6 +11,8 @@ import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore } from '#web/base'
 import type { CategoryNode } from '../centre/types'
+import { useTodoTree } from './categories/useTodoTree'
+import { getTodoCategoryList } from './list/todoCategories'
 import { appendAutoNextParams, autoNextIds } from './autoNext'
 import { readSortChoice } from './list/sortChoice'
 import { getTodoTimeRanges } from './list/timeRanges'
@@ -137,6 +141,31 @@ test.each([
   },
 )
 
+test('categories keep the places that the user has given them while they were counted', async () => {
+  const category = { id: 'c', cid: 'trips', pcid: '0', code: 't', source: 's', sortNum: 1, visible: 1 }
+  vi.spyOn(todoCenter, 'categorySort').mockResolvedValue({ flag: 0 })
+  const scope = effectScope()
+  scope.run(() =>
+    useTodoTree({
+      status: () => 0,
+      riskItems: () => [],
+      selection: () => ({ cate1st: '', cate2end: '' }),
+      select() {},
+      check() {},
+    }),
+  )
+  vi.spyOn(todoCenter, 'categoryTodoCount').mockImplementation(async () => {
+    $eventbus.$emit('onTodoCategoryCommit', { resultArr: [{ id: 'c', sortNum: 5, visible: false }] })
+    await vi.waitFor(() => expect(document.body.textContent).toContain('设置成功'))
+    return { flag: 0, result: [{ ...category, totalCount: 3 }] }
+  })
+  await getTodoCategoryList(() => true)
+  scope.stop()
+  expect(database.rows('SELECT sortNum, visible, totalCount FROM todoCategory')).toEqual([
+    { sortNum: 5, visible: 0, totalCount: 3 },
+  ])
+})
+
 describe('risks', () => {
   const tags = [
     { id: '-1', tagName: '风险检查', count: 3, enable: 1 },
@@ -189,6 +218,21 @@ describe('risks', () => {
     const third = useRiskCategories()
     await third.load()
     expect(counts(third)).toEqual([undefined, 3, 0])
+  })
+
+  test('are counted again when to-dos went while the service was counting', async () => {
+    const ask = vi.spyOn(todoCenter, 'getTagInfoList').mockResolvedValue({ flag: 0, result: tags })
+    const risk = useRiskCategories()
+    await risk.load()
+    let answer = () => {}
+    const late = new Promise<void>(done => (answer = done)).then(() => ({ flag: 0, result: tags }))
+    ask.mockReturnValueOnce(late)
+    const loaded = risk.load()
+    ask.mockResolvedValue({ flag: 0, result: tags.map(tag => ({ ...tag, count: 0 })) })
+    risk.count({ tagIds: '2' }, 'TODO_DONE')
+    answer()
+    await loaded
+    expect(risk.riskCategoryItems.value?.at(-1)?.count).toBe(0)
   })
 
   test('narrow the list down by the marks behind a choice', async () => {

@@ -11,6 +11,7 @@ import { KWIMCache } from '#im/cache'
 import { IMTodoDigest } from '#im/cache/digests/todoDigest'
 import { DBManager } from '#im/database'
 import { Toast, useBusEvents } from '#web/base'
+import { notePlaces } from '../../centre/placedCategories'
 import type { CategoryNode } from '../../centre/types'
 import type { RiskCategoryItem } from '../risk/riskItem'
 import { findRiskCheckItem, selectPriorityRiskItems } from '../risk/riskCategories'
@@ -87,6 +88,7 @@ export function useTodoTree({ status, riskItems, selection, select, check }: Str
       return Toast(lang('设置分类排序失败'))
     }
     Toast(lang('设置成功'))
+    notePlaces(resultArr)
     await DBManager.todoMessage.updateTodoCate(resultArr)
     await reloadData()
     check()

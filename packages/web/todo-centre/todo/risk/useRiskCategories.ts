@@ -37,19 +37,27 @@ export function useRiskCategories() {
   const newest = newestRequest()
   /** The categories stand there without them by now. */
   let isLate = false
+  /** To-dos have come or gone since the service was asked how many there are. */
+  let isOutdated = false
 
   const isChildOfPriority = (node: CategoryNode) => Boolean(node.isAiRiskCategory)
+
+  function ask() {
+    isOutdated = false
+    return getRiskCategoryItems()
+  }
 
   async function load() {
     const isWanted = newest.begin()
     isLate = false
-    const asked = getRiskCategoryItems()
+    const asked = ask()
     if (!riskCategoryItems.value?.length) {
       const kept = await readRiskCategoryItems()
       if (!isWanted()) return
       riskCategoryItems.value = kept ?? riskCategoryItems.value
     }
-    const items = await asked
+    let items = await asked
+    while (items && isOutdated && isWanted()) items = await ask()
     if (!isWanted()) return
     if (items) void keepRiskCategoryItems(items)
     // what stands there must not move under the pointer: the next opening has them
@@ -108,6 +116,7 @@ export function useRiskCategories() {
     /** A to-do has come or gone. */
     count(todo: Tagged, type?: string) {
       if (!hasRiskTags(todo)) return
+      isOutdated = true
       if (!riskCategoryItems.value?.length) return void load()
       riskCategoryItems.value = updateRiskCategoryCounts(riskCategoryItems.value, todo, type)
       void keepRiskCategoryItems(riskCategoryItems.value)
