@@ -1,3 +1,4 @@
+import { overtaking } from '#common/overtaking'
 import { BaseList } from '#im/client'
 import type { StoredGroup, StoredGroupRecord } from '#im/database'
 import { KWIMCache } from '../cache'
@@ -15,6 +16,8 @@ export class GroupStore extends CachedGroups {
   readonly mapList = new Map<string, IMGroup>()
   /** The groups that the user no longer belongs to. */
   leftRooms: string[] = []
+  /** What has become of groups while the service was asked about them. */
+  readonly changes = overtaking()
 
   /** The group at once, or as the local table has it. What the service knows comes later. */
   async getById(id: string): Promise<IMGroup | undefined> {

@@ -1,6 +1,6 @@
 import { fieldsOf, recordsOf } from '#common/json'
 import { logger } from '#common/logger'
-import { ask } from '#im/client'
+import { type GroupRecord, ask } from '#im/client'
 import type { GroupInfoRecord } from '#im/database'
 import { KWIMCache } from '../cache'
 import type { GroupUpdate } from '../types'
@@ -48,9 +48,16 @@ export async function storedGroup(id: string): Promise<GroupUpdate> {
   return { id }
 }
 
+/** What the service says of a group: once more, if that has changed while the answer was on its way. */
+export async function askForGroup(id: string): Promise<GroupRecord> {
+  const hasChanged = KWIMCache.getGroupManager().changes.begin()
+  const group = await ask(KWIMCache.chat.getChatGroupInfo, { id })
+  return hasChanged(id) ? ask(KWIMCache.chat.getChatGroupInfo, { id }) : group
+}
+
 async function askForInfo(id: string): Promise<GroupUpdate | undefined> {
   try {
-    const info = await ask(KWIMCache.chat.getChatGroupInfo, { id })
+    const info = await askForGroup(id)
     return { ...(info as GroupUpdate), ...(await askForBusiness(id)), id, strong: true }
   } catch (err) {
     logger.error({ message: '调用room/info失败', extra: { id, err } })

@@ -25,12 +25,11 @@ async function storedMembers({ id, numberOfMembers }: IMGroup): Promise<MemberRe
   return { id, array, list, owner: array.find(({ affiliation }) => affiliation === 'owner') }
 }
 
-async function takeOver(group: IMGroup, members: MemberUpdate[]): Promise<void> {
+/** Ends early when the list is of no use any more. */
+async function takeOver(group: IMGroup, members: MemberUpdate[], isWanted: () => boolean): Promise<void> {
   const { digest } = KWIMCache.database
-  // The user may leave the group meanwhile, or sign out.
-  const isCached = () => KWIMCache.getGroupManager().get(group.id) === group
   await whenIdle()
-  if (!isCached()) return
+  if (!isWanted()) return
   // Whoever is missing from a whole list has left. A part of one, after a failure, only adds to what is known.
   const isWhole = members.length >= group.numberOfMembers
   if (members.length) {
@@ -39,7 +38,7 @@ async function takeOver(group: IMGroup, members: MemberUpdate[]): Promise<void> 
     void digest.insertGroupMemeber(members as Parameters<typeof digest.insertGroupMemeber>[0], group.id)
   }
   await whenIdle()
-  if (!isCached()) return
+  if (!isWanted()) return
   if (isWhole) group.clearMemberCache()
   const loadMemberTime = KWIMCache.clock.now()
   void group.build({ loadMemberTime, loadedMember: true, strong: true, members })
@@ -59,10 +58,18 @@ export const groupMembers = (): GroupMembers => ({
     groups.getRemoteMember(group, { success, error })
   },
 
-  getRemoteMember(group, { success, error }) {
+  getRemoteMember(group, { success, error }, isAgain = false) {
+    const groups = KWIMCache.getGroupManager()
+    const hasChanged = groups.changes.begin()
+    // The user may leave the group meanwhile, or sign out.
+    const isCached = () => groups.get(group.id) === group
+    /** Whoever has left since would be a member for good. The second list is taken as it is, or a busy group had none. */
+    const isOvertaken = () => !isAgain && hasChanged(group.id)
+
     async function finish(members: MemberUpdate[]) {
-      await takeOver(group, members)
-      success?.(group)
+      await takeOver(group, members, () => isCached() && !isOvertaken())
+      if (isCached() && isOvertaken()) groups.getRemoteMember(group, { success, error }, true)
+      else success?.(group)
     }
     KWIMCache.chat.getGroupMembers({
       id: group.id,

@@ -31,6 +31,7 @@ const change =
     const group = groups().get(options.to || options.id || '')
     if (!group || !may(group, options)) return options.error?.()
     ask<GroupUpdate>(request, options, { to: group.id }, (reply = {}) => {
+      groups().changes.note(group.id)
       const result = apply(group, reply, options)
       options.success?.(result)
     })

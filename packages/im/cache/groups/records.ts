@@ -129,7 +129,7 @@ export interface GroupMembers {
   getGroupMembers(
     options: { id?: string; to?: string; strong?: boolean } & Callbacks<MemberResult | IMGroup>,
   ): Promise<void>
-  getRemoteMember(group: IMGroup, options: Callbacks<IMGroup>): void
+  getRemoteMember(group: IMGroup, options: Callbacks<IMGroup>, isAgain?: boolean): void
 }
 
 export interface GroupSync {

@@ -29,17 +29,27 @@ function refresh(item: GroupRecord): void {
 /** What has become of the groups since the last start. */
 export const groupSync = (): GroupSync => ({
   async initCache({ remoteLoaded, error }) {
-    const since = Number(await KWIMCache.database.manager.readCache({ keyword: 'groupTs' })) || 0
-    KWIMCache.getGroupManager().getRemote({
-      timeStamp: since,
-      success: answer => remoteLoaded?.(answer, since),
-      error,
-    })
+    const groups = KWIMCache.getGroupManager()
+
+    function pull(since: number): void {
+      const hasChanged = groups.changes.begin()
+      groups.getRemote({
+        timeStamp: since,
+        success(answer) {
+          remoteLoaded?.(answer, since)
+          // the answer has taken that back
+          if (hasChanged() && answer.ts) pull(answer.ts)
+        },
+        error,
+      })
+    }
+    pull(Number(await KWIMCache.database.manager.readCache({ keyword: 'groupTs' })) || 0)
   },
 
   getRemote(options) {
     if (!options) return
     const { timeStamp, success, error } = options
+    const hasChanged = KWIMCache.getGroupManager().changes.begin()
     persist('getChatGroups', KWIMCache.chat.getChatGroups, {
       startDate: timeStamp,
       membersLimit: MEMBERS,
@@ -47,9 +57,9 @@ export const groupSync = (): GroupSync => ({
         const groups = KWIMCache.getGroupManager()
         groups.leftRooms = answer.leftRooms ?? groups.leftRooms
         const to = KWIMCache.chat.getUserID()
-        // who was out of a group for a while is in it
+        // who was out of a group for a while is in it, and may have come back just now
         const joined = new Set(answer.roomItems?.map(({ id }) => id))
-        const left = (answer.leftRooms ?? []).filter(id => !joined.has(id))
+        const left = (answer.leftRooms ?? []).filter(id => !joined.has(id) && !hasChanged(id))
         for (const from of left) leaveGroup({ from, to }, 'getRemote')
         answer.roomItems?.forEach(refresh)
         success?.(answer)

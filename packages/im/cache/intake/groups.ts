@@ -5,6 +5,7 @@ import type { GroupInfoRecord } from '#im/database'
 import { KWIMCache } from '../cache'
 import { currentSession } from '../session'
 import type { IMGroup } from '../groups/group'
+import { askForGroup } from '../groups/information'
 import { spellUtil } from '../spelling'
 import type { GroupUpdate } from '../types'
 
@@ -18,6 +19,7 @@ function storeGroup(group: GroupRecord): void {
 
 /** A group was founded, or something about one has changed. */
 export function onGroupUpdate(given: GroupRecord): void {
+  groups().changes.note(given.id)
   if (given.type === 'create') return storeGroup(given)
   const update = { ...given, name: nameOf(given), strong: true }
   const { id } = update
@@ -86,17 +88,12 @@ const invitesUser = (update: GroupRecord) =>
 function enterGroup(update: GroupRecord): void {
   const { id } = update
   const isCurrent = currentSession()
-  KWIMCache.chat.getChatGroupInfo({
-    id,
-    success(group) {
-      if (!isCurrent()) return
-      groups().updateCache({ ...group, strong: true } as GroupUpdate)
-      storeGroup(group)
-    },
-    error() {
-      if (isCurrent()) storeGroup(update)
-    },
-  })
+  function take(group: GroupRecord) {
+    if (!isCurrent()) return
+    groups().updateCache({ ...group, strong: true } as GroupUpdate)
+    storeGroup(group)
+  }
+  void askForGroup(id).then(take, () => isCurrent() && storeGroup(update))
   const key = storageKeyStarts.announcementClosed + KWIMCache.chat.getUserID()
   KWIMCache.storage.set(key, { ...KWIMCache.storage.get<object>(key), [id]: false })
 }
@@ -108,6 +105,7 @@ function tellBanned(group: IMGroup, update: GroupRecord | GroupTransfer, wasBann
 /** A group has another owner. */
 export function onTransferGroupOwner(transfer: GroupTransfer): void {
   const { id, members } = transfer
+  groups().changes.note(id)
   const wasBanned = groups().get(id)?.banned ?? false
   const group = groups().updateCache({ ...transfer, strong: true } as GroupUpdate)
   if (!group) return

@@ -22,6 +22,7 @@ export function leaveGroup(removal: { from: string; to: string }, reason: string
 export const onKickedOutGroup: IMEvents['onKickedOutGroup'] = removal => {
   const { from: id, to } = removal
   const { callbacks: page, chat, database } = KWIMCache
+  KWIMCache.getGroupManager().changes.note(id)
   if (!to || to === chat.getUserID()) return leaveGroup(removal, 'onKickedOutGroup')
   const group = KWIMCache.getGroupManager().KickedOutByGroup(removal)
   void database.digest.deleteMemberById({ groupId: id, memberId: to })

@@ -1,6 +1,7 @@
 import { roomOf } from '#common/ids'
 import { flagIn, givenFields, numberIn, textOf } from '#common/json'
 import { logger } from '#common/logger'
+import type { Push } from '#im/client'
 import { KWIMCache } from '../../cache'
 import type { Announcement } from '../../types'
 import { type PushHandler, type PushHandlers, hasAttributes, idIn, textsIn } from './handler'
@@ -34,8 +35,7 @@ const changeAdmins =
     })
   }
 
-/** What a push says of its group. */
-export const groupPushes: PushHandlers = {
+const handlers: PushHandlers = {
   assignAdmin: changeAdmins('admin'),
   cancelAdmin: changeAdmins('member'),
 
@@ -114,3 +114,14 @@ export const groupPushes: PushHandlers = {
     store({ id, ...givenFields(stored), showTop: Number(Boolean(showTop)) })
   },
 }
+
+/** What a push says of its group. */
+export const groupPushes: PushHandlers = Object.fromEntries(
+  Object.entries<PushHandler>(handlers).map(([category, handle]) => [
+    category,
+    (push: Push) => {
+      groups().changes.note(roomOf(push))
+      return handle(push)
+    },
+  ]),
+)
