@@ -1,4 +1,5 @@
 import { textOf } from '#common/json'
+import { laterChanges } from '#common/laterChanges'
 import { logger } from '#common/logger'
 import { BaseList } from '#im/client'
 import { KWIMCache } from '../cache'
@@ -28,6 +29,8 @@ export class DigestStore extends BaseList<Digest> {
   readonly needToRemove = new Set<string>()
   /** Taken off the list at some time: a stored row that was on its way then does not bring them back. */
   readonly onceRemoved = new Set<string>()
+  /** How far they had come then, for an answer of the service that was on its way. */
+  readonly removals = laterChanges<{ id: string; removedVersion?: number }>(({ id }) => id)
   /** Another one after every sign-out. */
   session: object = {}
   /** What came while the user was away could not be had yet: there may be more than the list shows. */
@@ -215,6 +218,7 @@ export class DigestStore extends BaseList<Digest> {
       return
     }
     if (entry instanceof IMFoldDigest) return
+    if (entry instanceof IMDigest) this.removals.note(id, { removedVersion: entry.sessionVersion })
     logger.info({ message: '即将移除摘要', extra: { id } })
     void KWIMCache.database.digest.deleteDigest({ id })
     if (entry.parent) this.removeMember(entry.parent, id)

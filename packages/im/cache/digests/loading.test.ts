@@ -160,7 +160,7 @@ describe('the list at a sign-in', () => {
     // taken off the list, and opened again for a message that is not written to its end
     digests.updateCache({ id: '2021', type: 'chat', draft: { dateline: 99, content: '想了一半' } })
     const removed = ['2000', '2001', '2021', '2022', 'gone']
-    await answer({ list: removed.map(id => conversation(id, 1, { state: 'remove' })) })
+    await answer({ ts: 99_000, list: removed.map(id => conversation(id, 1, { state: 'remove' })) })
     KWIMCache.getMessageManager().updateCache(message('2001', 9))
     await world.pass(1)
     expect(removed.map(id => digests.get(id)?.id)).toEqual([undefined, '2001', '2021', undefined, undefined])

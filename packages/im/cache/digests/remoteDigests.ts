@@ -5,6 +5,7 @@ import { KWIMCache } from '../cache'
 import type { UrgentEntry } from '../messages/records'
 import { persist } from '../persist'
 import type { NotifyAccount } from '../types'
+import type { DigestCache } from './digestCache'
 import type { DigestLoading } from './records'
 
 type Options = Parameters<DigestLoading['getRemote']>[0]
@@ -100,14 +101,31 @@ const isOpenedAgain = ({ id, type, state }: RecentDigest) =>
   type === CHAT_TYPE.CHAT &&
   Boolean(KWIMCache.getDigestManager().getConversation(id)?.draft)
 
+/** Since the service made its list, somebody has written in a conversation that was off it, or it was taken off. */
+function isOvertaken(
+  { id, state, sessionVersion = 0, readedVersion = 0 }: RecentDigest,
+  listedAt: number,
+  removedVersion?: number,
+): boolean {
+  const entry = KWIMCache.getDigestManager().getConversation(id)
+  const last = entry?.message
+  if (state === 'remove') return Boolean(last?.sessionVersion && last.dateline > listedAt)
+  // what has come before that, and nobody has read, is shown all the same
+  return !entry && removedVersion !== undefined && sessionVersion <= Math.max(removedVersion, readedVersion)
+}
+
 /** Takes over what the service says has changed since the last time. */
 function takeChanges(
   given: RecentDigests,
   { timeStamp = 0, noOffline, urgentLoaded, success }: Options,
+  withRemovals: ReturnType<DigestCache['removals']['begin']>,
 ): void {
   const { map, ts = 0 } = given
   KWIMCache.getMessageManager().noteServiceTime(ts)
-  const list = given.list.filter(digest => !isOpenedAgain(digest))
+  const list = given.list.filter(digest => {
+    const { removedVersion } = withRemovals({ id: digest.id })
+    return !isOpenedAgain(digest) && !isOvertaken(digest, ts || Infinity, removedVersion)
+  })
   const changes = { ...given, list }
   const removed = map?.removePacketIds ?? []
   const removals = new Map(removed.map((id, position) => [id, position + 1]))
@@ -136,12 +154,13 @@ function takeChanges(
 export function getRemote(options: Options): void {
   const { timeStamp = 0, error } = options
   const digests = KWIMCache.getDigestManager()
+  const withRemovals = digests.removals.begin()
   let failures = 0
   persist('getRecentDigest', KWIMCache.chat.getRecentDigest, {
     startDate: timeStamp,
     success(changes) {
       digests.setBehind(false)
-      takeChanges(changes, options)
+      takeChanges(changes, options, withRemovals)
     },
     error(err) {
       // one hiccup is over before anybody could read of it

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { ask } from '#im/client'
 import { type Service, startService } from '#service'
 import { createCacheMember } from '../testing/cacheMember'
+import { whileAnswering } from '../testing/whileAnswering'
 
 let service: Service
 beforeAll(async () => {
@@ -35,4 +37,39 @@ test('what was missed is listed at the sign-in, and stored in idle time', async 
   )
   expect([digests.get('2003'), target]).toEqual([undefined, digests.get(group)])
   member.leave()
+})
+
+test('a list that was on its way neither takes off what was written in since, nor brings back what was taken off', async () => {
+  const allDigestLoaded = vi.fn()
+  const { cache, signIn, leave, rows } = createCacheMember(service, 2006, { allDigestLoaded })
+  const write = (from: number) => service.control.message({ from, to: 2006, content: '在吗' })
+  const lastPull = () => JSON.stringify(rows("SELECT value FROM cache WHERE keyword = 'digestTs'"))
+  const digests = cache.getDigestManager()
+  const unread = () => ['2001', '2002', '2003'].map(id => digests.get(id)?.unreadNum)
+  const storedIds = () => rows("SELECT id FROM digest WHERE id LIKE '200_' ORDER BY id")
+  const takeOff = (id: string) => ask(digests.removeRecentDigest, { id, type: 'chat' as const })
+
+  for (const from of [2001, 2002, 2003]) write(from)
+  await signIn()
+  await vi.waitFor(() => expect(allDigestLoaded).toHaveBeenCalled())
+  write(2002)
+  await takeOff('2001')
+  await vi.waitFor(() => expect(unread()).toEqual([undefined, 2, 1]))
+
+  const before = lastPull()
+  const path = '/sysadmin/rest/user/drumlet/zeq/2006/contactsmessage/digests'
+  await whileAnswering(
+    service,
+    path,
+    () => cache.initLoadModules(),
+    async () => {
+      write(2001)
+      await takeOff('2002')
+      await vi.waitFor(() => expect(unread()).toEqual([1, undefined, 1]))
+    },
+  )
+  await vi.waitFor(() => expect(lastPull()).not.toBe(before))
+  expect(unread()).toEqual([1, undefined, 1])
+  expect(storedIds()).toEqual([{ id: '2001' }, { id: '2003' }])
+  leave()
 })
