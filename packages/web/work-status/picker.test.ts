@@ -101,6 +101,23 @@ it('makes the chosen status the member’s own, and none again', async () => {
   expect(await current()).toBeUndefined()
 })
 
+it('keeps the status that was pressed while the list was on its way', async () => {
+  const { picker, chosen, closed } = await open()
+  await picker.setProps({ value: false })
+  const path = '/sorrel-ec-base/user/pc/ustate/list'
+  const isAnswered = vi.spyOn(serviceApi.workStatus, 'getWorkStatusList')
+  service.control.addRule({ path, delay: 200, times: 1 })
+  await picker.setProps({ value: true })
+  await click('出差中')
+  await isAnswered.mock.results[0]!.value
+  await flushPromises()
+  expect(chosen()).toEqual(['出差中'])
+  await click('确定')
+  await closed()
+  expect(await current()).toBe('出差中')
+  await switchWorkStatus(0)
+})
+
 it('asks before a status that lasts or keeps the phone quiet', async () => {
   const endTime = new Date().setHours(23, 59, 0, 0)
   await saveWorkStatus(newStatus({ ustateInfo: { endTime, immersion: true } }))

@@ -18,18 +18,27 @@ export function useStatusList(marked: (status: OwnnessInfo) => void) {
   const statuses = shallowRef<OwnnessInfo[]>([])
   const chosen = shallowRef<OwnnessInfo>()
   const loading = newestRequest()
+  /** The member has pressed it since the list was asked for. */
+  let isPressed = false
 
   /** Without statuses the mark stays where it is. */
   async function init(hint?: string | number) {
     const isWanted = loading.begin()
+    isPressed = false
     const reply = await insist(serviceApi.workStatus.getWorkStatusList)
     if (!isWanted()) return
     const before = statuses.value
     statuses.value = isError(reply) || !Array.isArray(reply) ? [] : reply.map(readable)
     if (!statuses.value.length) return
-    chosen.value = statusToChoose(statuses.value, hint, before) ?? stateless
-    marked(chosen.value)
+    const pressed = isPressed && [stateless, ...statuses.value].find(({ id }) => id === chosen.value?.id)
+    chosen.value = pressed || (statusToChoose(statuses.value, hint, before) ?? stateless)
+    if (!pressed) marked(chosen.value)
   }
 
-  return { statuses, chosen, init }
+  function choose(status: OwnnessInfo) {
+    chosen.value = status
+    isPressed = true
+  }
+
+  return { statuses, chosen, init, choose }
 }
