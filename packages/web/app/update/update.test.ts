@@ -122,6 +122,23 @@ it('asks again by itself for what the service could not say', async () => {
   expect(useUpdaterStore().hasNewVersion).toBe(true)
 })
 
+it('forgets no release because an earlier question is answered later', async () => {
+  fetchByItself(false)
+  const later: (() => void)[] = []
+  for (const known of [new ServiceError({ code: 'ERR_NETWORK', message: 'x' }), { update: false }]) {
+    vi.mocked(serviceApi.updater.checkUpdate).mockReturnValueOnce(
+      new Promise(done => later.push(() => done(known))),
+    )
+  }
+  const [earlier, asked] = [check('OnUserLogin'), check('OnSettingChecking')]
+  await check('OnReceiveIM')
+  for (const reply of later) reply()
+  await earlier
+  // who has asked himself gets the release, and hears of no older answer
+  expect(await asked).toMatchObject({ update: true })
+  expect([useUpdaterStore().hasNewVersion, disk.has(file)]).toEqual([true, true])
+})
+
 it('takes no address of an older release for a newer one, and drops what lies ready for it', async () => {
   answer = { ...release, packageUrl: 'http://r/old.deb' }
   await check('OnUserLogin')

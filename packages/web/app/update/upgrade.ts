@@ -135,6 +135,18 @@ export async function applyUpgradeInfo(found: Found, trigger: UpgradeTriggerName
   return found
 }
 
+/** Questions may overlap: what the newest one has brought holds for the others, too. */
+let questions = 0
+let newest: { question: number; found: ReleaseCheck } | undefined
+
+async function findRelease(): Promise<Found> {
+  const question = ++questions
+  const found = await serviceApi.updater.checkUpdate()
+  if (newest && newest.question > question) return newest.found
+  if (!isError(found)) newest = { question, found }
+  return found
+}
+
 let forgetQuestion = () => {}
 
 function askLater(trigger: UpgradeTriggerName) {
@@ -150,7 +162,7 @@ function askLater(trigger: UpgradeTriggerName) {
 export async function checkUpgradeVersion(trigger: UpgradeTriggerName): Promise<UpgradeAnswer | undefined> {
   const store = useUpdaterStore()
   if (store.isDownloading) return
-  const found = await serviceApi.updater.checkUpdate()
+  const found = await findRelease()
   // another check was quicker
   if (store.isDownloading) return
   if (isError(found) && !askedFor.includes(trigger)) askLater(trigger)
