@@ -3,11 +3,18 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { computed } from 'vue'
 import { vuexBridge } from '#common/vuexBridge'
+import { fakeShell } from '#common/testing/fakeShell'
+import { serviceApi } from '#http'
+import * as callbacks from '#http/callbacks/index'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { connectStore, useCommonStore, useRecentUseStore, useTenantStore, useUserStore } from './index'
 
 beforeEach(() => setActivePinia(createPinia()))
-afterEach(() => vuexBridge.connect())
+afterEach(() => {
+  vuexBridge.connect()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
 
 it('lets plain modules read and change the store, and screens follow', () => {
   connectStore()
@@ -53,6 +60,33 @@ it('asks again for a menu that the service refused', async () => {
   service.answer = () => ({ body: { code: 0, data: { tenant: [{ serviceCode: 'app1', name: '报表' }] } } })
   await vi.waitFor(() => expect(tenant.navMenu.tenantMenuList).toMatchObject([{ name: '报表' }]), 3000)
   await service.stop()
+})
+
+it('keeps what is newer than an answer that comes late', async () => {
+  useUserStore().update_userinfo({ userInfo: { member_id: '7', qz_id: 'q' } })
+  const tenant = useTenantStore()
+  const personal = (name: string) => ({
+    tenant: [{ serviceCode: 'a' }],
+    personal: [{ serviceCode: name, name }],
+  })
+  let answer = (_reply: object) => {}
+  const late = () => new Promise<never>(done => (answer = done as never))
+  const ask = vi.spyOn(serviceApi.navigation, 'getMenuItems').mockImplementationOnce(late)
+  const first = tenant.redirectNavRoute()
+  ask.mockResolvedValue(personal('new') as never)
+  await tenant.redirectNavRoute()
+  answer(personal('old'))
+  await first
+  tenant.updateNavmenu({ navMenu: { tenantMenuList: [], personalMenuList: [], sysMenuList: [] } })
+  expect(tenant.showKnownMenus()?.personalMenuList).toMatchObject([{ name: 'new' }])
+
+  let enabled = false
+  vi.stubGlobal('korvane', fakeShell({ 'widget.getConfig': () => [{ id: 'w', url: '', enabled }] }).korvane)
+  vi.spyOn(callbacks, 'getWidgetTemplates').mockImplementation(late)
+  const loaded = tenant.getWidgetTemplates()
+  enabled = true
+  answer([{ id: 'w', url: 'http://w' }])
+  expect(await loaded).toMatchObject([{ id: 'w', enabled: true }])
 })
 
 it('loads the menu, and has one of its own when the service has none', async () => {

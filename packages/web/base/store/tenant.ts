@@ -91,7 +91,8 @@ export const useTenantStore = defineStore('tenant', () => {
     const answer = await loadMenus()
     const loaded = isError(answer) ? undefined : answer
     const menus = loaded ?? known ?? builtinMenus()
-    if (loaded && key) storage.set(key, loaded)
+    // a late answer for the space that was left is still its newest one
+    if (loaded && key && (isWanted() || key !== menuKey())) storage.set(key, loaded)
     if (isWanted()) updateNavmenu({ navMenu: menus })
     if (isError(answer)) loadLater(isWanted)
     return menus
@@ -111,7 +112,9 @@ export const useTenantStore = defineStore('tenant', () => {
   /** The widgets that the service offers, in the page's language, with the user's choice. */
   async function getWidgetTemplates(): Promise<WidgetTemplate[]> {
     try {
-      const [offered, saved] = await Promise.all([requestTemplates(), askShell('widget.getConfig')])
+      const offered = await requestTemplates()
+      // asked last: the user may have put one on his desktop meanwhile
+      const saved = await askShell('widget.getConfig')
       const usable = offered.filter(({ url }) => url)
       const templates = usable.map(({ id, url }) => ({
         id,

@@ -22,7 +22,13 @@ export function useNewApplications() {
     void ask()
   }
 
+  /** The application centre has asked since. */
+  function take(isShown: boolean) {
+    asking.drop()
+    show(isShown)
+  }
+
   void admitted().then(ask)
-  useBusEvents({ refreshIsShowRedPoint: show, onSpaceChanged: askAgain })
+  useBusEvents({ refreshIsShowRedPoint: take, onSpaceChanged: askAgain })
   return isNew
 }

@@ -1,12 +1,15 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { createMemoryHistory } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import type { NavMenuItem } from '#common/navMenu'
 import { serviceApi } from '#http'
+import * as applications from '#http/callbacks/applications'
 import { connectStore, useUserStore } from '#web/base'
 import { createPageRouter } from '../../router'
+import { useNewApplications } from './badges'
 import { useNavRequests } from './navRequests'
 
 enableAutoUnmount(afterEach)
@@ -54,4 +57,15 @@ it('chooses an entry for other screens when the user can see it', async () => {
   expect(choose).not.toHaveBeenCalled()
   $eventbus.$emit('switchLeftNav', 'CONTACTS')
   expect(choose).toHaveBeenCalledWith(contacts)
+})
+
+it('marks new applications by what was asked last', async () => {
+  let answer = (_version: { hasNew: boolean }) => {}
+  vi.spyOn(applications, 'getTenantVersion').mockReturnValue(new Promise(done => (answer = done as never)))
+  const isNew = effectScope().run(useNewApplications)!
+  await flushPromises()
+  $eventbus.$emit('refreshIsShowRedPoint', false)
+  answer({ hasNew: true })
+  await flushPromises()
+  expect(isNew.value).toBe(false)
 })
