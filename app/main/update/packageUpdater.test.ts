@@ -93,6 +93,25 @@ it('drops a download for a newer release', async () => {
   expect(said.find(({ type }) => type === 'update.eleDownloaded')?.info).toMatchObject({ version: '9.0.1' })
 })
 
+it('fetches nothing for a check that was called off or overtaken', async () => {
+  service.control.publish({ version: '9.0.0' })
+  const path = '/static/releases/release/latest.json'
+  service.control.addRule({ path, delay: 300, worksFirst: true, times: 2 })
+  const calledOff = follow()
+  await signal({ type: 'cancelDownload' })
+  await calledOff
+  const overtaken = follow()
+  await vi.waitFor(() => expect(words()).toHaveLength(3))
+  service.control.publish({ version: '9.0.1' })
+  void follow()
+  await overtaken
+  await vi.waitFor(() => expect(words()).toContain('Downloaded'), 10_000)
+  expect(said.flatMap(({ type, info }) => (type === 'update.eleDownloaded' ? info : []))).toMatchObject([
+    { version: '9.0.1' },
+  ])
+  expect(words()).not.toContain('Cancelled')
+})
+
 it.each(['damaged', 'broken'] as const)('says when a package is %s, and begins anew', async delivery => {
   service.control.publish({ version: '9.0.0', delivery })
   void follow()

@@ -18,6 +18,8 @@ export function createPackageUpdater({ updater, log, send, isPackaged, tellDevel
   /** The last download: under way, or finished. */
   let known: { release: FeedRelease; cancellation: AbortController } | undefined
   let percentage = 0
+  /** A check that another one, or an end, has overtaken says nothing any more. */
+  let newestCheck = 0
 
   updater.on('error', error => {
     known?.cancellation.abort()
@@ -42,10 +44,11 @@ export function createPackageUpdater({ updater, log, send, isPackaged, tellDevel
   updater.on('cancelled', info => send({ type: 'update.eleCancelled', info }))
 
   async function follow(feedUrl: string) {
+    const own = ++newestCheck
     updater.feedUrl = feedUrl
     try {
       const found = await updater.check()
-      if (!found) return
+      if (!found || own !== newestCheck) return
       if (known?.release.sha512 === found.release.sha512 && !known.cancellation.signal.aborted) {
         // one that is under way goes on
         if (percentage !== 100) return
@@ -60,6 +63,7 @@ export function createPackageUpdater({ updater, log, send, isPackaged, tellDevel
       void updater.download(found.release, found.cancellation)
     } catch (error) {
       log.error('检查更新出错', { error })
+      if (own !== newestCheck) return
       known?.cancellation.abort()
       known = undefined
       // the page waits for a word
@@ -79,6 +83,7 @@ export function createPackageUpdater({ updater, log, send, isPackaged, tellDevel
         send({ type: 'update.eleCancelled' })
         return tellDeveloper()
       case 'cancelDownload':
+        newestCheck++
         updater.installsAtEnd = false
         return known?.cancellation.abort()
       default:

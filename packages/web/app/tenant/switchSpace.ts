@@ -50,8 +50,8 @@ function updateUserInfo(reply: SpaceSwitch, space: SpaceRecord) {
 
 /** The address of an open widget belongs to the tenant. */
 async function reopenWidget() {
-  const stored = await askShell('widget.getConfig')
   const template = (await useTenantStore().getWidgetTemplates()).at(-1)
+  const stored = await askShell('widget.getConfig')
   const widget = stored.find(({ id, enabled }) => enabled && id === template?.id)
   if (template && widget) await askShell('widget.create', { ...widget, url: template.url })
 }
