@@ -1,5 +1,6 @@
 interface Change<Row> {
   at: number
+  fields?: Partial<Row>
   apply: (row: Row) => Row
 }
 
@@ -18,8 +19,11 @@ export function laterChanges<Row extends object>(idOf: (row: Row) => string) {
 
   return {
     note(id: string, fields: Partial<Row>): void {
-      const change = { at: ++now, apply: (row: Row) => ({ ...row, ...fields }) }
-      ofOne.set(id, [...(ofOne.get(id) ?? []), change])
+      const change = { at: ++now, fields, apply: (row: Row) => ({ ...row, ...fields }) }
+      // a client runs for weeks: what this one overwrites is forgotten
+      const isLeft = (earlier: Change<Row>) =>
+        Object.keys(earlier.fields ?? {}).some(name => !(name in fields))
+      ofOne.set(id, [...(ofOne.get(id) ?? []).filter(isLeft), change])
     },
     /** Changes whichever row it likes. */
     noteAll: (kind: string, apply: Change<Row>['apply']) => void ofMany.set(kind, { at: ++now, apply }),

@@ -14,10 +14,12 @@ const peopleInList = () =>
 
 /** Asks the service what these members are doing; without ids, everyone with a single chat in the list. */
 export async function refreshWorkStatus(memberIds?: string[]): Promise<void> {
+  const rosters = KWIMCache.getRosterManager()
+  const withLaterChanges = rosters.changes.begin()
   const reply = await serviceApi.workStatus.getActualWorkStatus(
     memberIds?.length ? memberIds : peopleInList(),
   )
-  if (!isError(reply)) return KWIMCache.getRosterManager().takeWorkStatuses(reply)
+  if (!isError(reply)) return rosters.takeWorkStatuses(reply, withLaterChanges)
   logger.error({
     message: '更新个人工作状态失败',
     extra: { res: { code: reply.code, message: reply.message } },

@@ -16,14 +16,14 @@ export const onSubscribe: IMEvents['onSubscribe'] = ({ from, type, rosterRemark 
   if (type !== 'subscribe' && type !== 'subscribed') return
   const { tell, ...relation } = requests[type]
   const greeting = rosterRemark && { rosterRemark, strong: true }
-  const roster = KWIMCache.getRosterManager().updateCache({ id: from, ...relation, ...greeting })
+  const roster = KWIMCache.getRosterManager().change({ id: from, ...relation, ...greeting })
   if (roster) KWIMCache.callbacks[tell]?.(roster)
 }
 
 export const onRosterFavorited: IMEvents['onRosterFavorited'] = change => {
   if (!change.favoritedRosterItem) return
   const update = starUpdate(change.favoritedRosterItem)
-  const roster = KWIMCache.getRosterManager().updateCache(update)
+  const roster = KWIMCache.getRosterManager().change(update)
   const { onFavoritedRosterUpdated, onCancelRosterFavorited } = KWIMCache.callbacks
   if (!roster) return
   if (update.favoriteType === 'favorite') onFavoritedRosterUpdated?.(roster, change)
@@ -33,7 +33,7 @@ export const onRosterFavorited: IMEvents['onRosterFavorited'] = change => {
 export const onRosterUpdated: IMEvents['onRosterUpdated'] = ({ photo, ...entry }) => {
   const item = { ...entry, ...(isWebAddress(photo) && { photo }), strong: true }
   const rosters = KWIMCache.getRosterManager()
-  const roster = rosters.updateCache(item as RosterUpdate)
+  const roster = rosters.change(item as RosterUpdate)
   if (!roster) return
   rosters.unconfirmed.delete(roster.id)
   void KWIMCache.database.roster.insertFriends(item as unknown as FriendRecord)

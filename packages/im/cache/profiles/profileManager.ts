@@ -177,6 +177,12 @@ export class ProfileManager {
     return this.apply(setting, conversation, value)
   }
 
+  /** To-dos are muted like a conversation. */
+  muteTodos(mute: boolean): void {
+    this.changes++
+    KWIMCache.getDigestManager().updateCache({ id: KWIMCache.getConfig().TODO_CONFIG.id, mute })
+  }
+
   /** Remembers a setting, and shows it. Gives the other side of the conversation. */
   private apply(setting: Setting, { id, type }: Partial<Conversation>, value: boolean): Peer | undefined {
     if (!id || !type || typeof value !== 'boolean') return

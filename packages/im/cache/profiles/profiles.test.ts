@@ -67,6 +67,12 @@ describe('the settings of conversations', () => {
     // the profile says nothing of assistants
     expect(['1002', '1003'].map(id => profiles.isMute(id))).toEqual([false, true])
     expect([profiles.isStick('ai'), world.askedFor('getProfile').length]).toEqual([true, 2])
+
+    profiles.getProfile({})
+    profiles.muteTodos(true)
+    answer({ userId: '1001', profile: {} })
+    expect(KWIMCache.getDigestManager().getTodoDigest()).toMatchObject({ mute: true })
+    expect(world.askedFor('getProfile').length).toBe(4)
   })
 
   test('come from the local table when the service fails', async () => {

@@ -15,7 +15,7 @@ const { BOTH, NONE } = ROSTER_SUBSCRIPTION_TYPE
 
 /** Merges what was done to a contact, and gives the contact back to whoever did it. */
 export function conclude({ success }: Callbacks<IMRoster>, update: RosterUpdate): void {
-  const roster = KWIMCache.getRosterManager().updateCache(update)
+  const roster = KWIMCache.getRosterManager().change(update)
   if (roster) success?.(roster)
 }
 
@@ -33,12 +33,12 @@ export const friendship = () => ({
   /** The friends, from the service. */
   getRosters({ success }: { success?: (rosters: IMRoster[]) => void }): void {
     const { chat, database } = KWIMCache
+    const withLaterChanges = KWIMCache.getRosterManager().changes.begin()
     persist('getRosterItems', chat.getRosterItems, {
-      success(entries) {
+      success(given) {
         const rosters = KWIMCache.getRosterManager()
-        const friends = entries.flatMap(
-          entry => rosters.updateCache({ ...(entry as RosterUpdate), strong: true }) ?? [],
-        )
+        const entries = given.map(entry => withLaterChanges(entry as RosterUpdate))
+        const friends = entries.flatMap(entry => rosters.updateCache({ ...entry, strong: true }) ?? [])
         if (entries.length) void database.roster.insertFriends(entries as FriendRecord[])
         rosters.friendsLoaded()
         success?.(friends)

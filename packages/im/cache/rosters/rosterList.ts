@@ -1,4 +1,5 @@
 import { recordsOf, textOf } from '#common/json'
+import { laterChanges } from '#common/laterChanges'
 import { logger } from '#common/logger'
 import { BaseList } from '#im/client'
 import type { StoredContact } from '#im/database'
@@ -34,6 +35,8 @@ export class RosterStore extends BaseList<IMRoster> {
   storaged?: Promise<StoredContact[]>
   /** What the service has not confirmed, by contact: the link may have died without a word before it left. */
   readonly unconfirmed = new Map<string, () => void>()
+  /** What has become of contacts while the service was asked about them. */
+  readonly changes = laterChanges<RosterUpdate>(({ id = '' }) => id)
   /** Cancels the retry of cards that have not come. */
   getLocaler?: () => void
 
@@ -50,6 +53,12 @@ export class RosterStore extends BaseList<IMRoster> {
     if (roster.querying) this.getLocal()
     this.updateRelationsCache(id)
     return roster
+  }
+
+  /** Takes over what has just become of a contact, here or on another device. */
+  change(update: RosterUpdate): IMRoster | undefined {
+    if (update.id) this.changes.note(update.id, update)
+    return this.updateCache(update)
   }
 
   /** `success` gets the contact with its card. Without an id that of the user. */
@@ -135,13 +144,19 @@ export class RosterStore extends BaseList<IMRoster> {
     done({ storaged: rows ?? {} })
   }
 
-  /** Takes over what people are doing, as the service tells it, and keeps it for the next start. */
-  takeWorkStatuses(statuses: unknown): void {
+  /**
+   * Takes over what people are doing, as the service tells it, and keeps it for the next start. What it was asked for
+   * comes `withLaterChanges`; what it says by itself is such a change.
+   */
+  takeWorkStatuses(statuses: unknown, withLaterChanges?: (given: RosterUpdate) => RosterUpdate): void {
     for (const status of recordsOf(statuses)) {
-      const change = { id: textOf(status.memberId), workStatus: status as WorkStatus }
-      if (!change.id) continue
-      this.updateCache(change)
-      this.saveWorkStatus(change)
+      const given = { id: textOf(status.memberId), workStatus: status as WorkStatus }
+      const { id } = given
+      if (!id) continue
+      if (!withLaterChanges) this.changes.note(id, given)
+      const workStatus = withLaterChanges?.(given).workStatus ?? given.workStatus
+      this.updateCache({ id, workStatus })
+      this.saveWorkStatus({ id, workStatus })
     }
   }
 

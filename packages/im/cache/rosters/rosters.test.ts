@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { KWIMCache } from '..'
+import { eventHandlers } from '../intake/events'
 import { createTestCache } from '../testing/testCache'
 
 const HOUR = 3_600_000
@@ -209,4 +210,54 @@ test('who the friends are is asked for until the service says it', async () => {
   askedFor('getRosterItems')[1]!.success!([{ id: '2', subscription: 'both' }] as never)
   expect([rosters.areFriendsKnown, rosters.getRostersList('friend').length]).toEqual([true, 1])
   expect(loaded).toHaveBeenCalledOnce()
+})
+
+test('what has become of a contact while the service was asked is not taken back by its answer', () => {
+  const { cache, askedFor, callsOf } = createTestCache({ chat: { isOnline: () => true } })
+  const rosters = cache.getRosterManager()
+  const answer = (question: 'getRosterItems' | 'getFavoriteRosterList', entries: object[]) =>
+    askedFor(question)[0]!.success!(entries as never)
+  const about = (id: string) => {
+    const { rosterType, name, favorite, workStatus } = rosters.get(id)!
+    return [rosterType, name, favorite, workStatus.icon]
+  }
+  const friend = (id: string) => ({ id, name: `名${id}`, subscription: 'both' })
+
+  rosters.getRosters({})
+  rosters.getFavoriteRosterList({})
+  const withLaterChanges = rosters.changes.begin()
+  eventHandlers.onRosterUpdated({ id: '2', subscription: 'none', ask: 0, recv: 0 })
+  eventHandlers.onSubscribe({ from: '3', type: 'subscribed' })
+  rosters.setRemark({ id: '4', name: '老四' })
+  askedFor('updateRosterItem')[0]!.success!({})
+  rosters.favoriteRoster({ id: '4' })
+  rosters.cancelFavoriteRoster({ id: '4' })
+  rosters.takeWorkStatuses([{ memberId: '4', icon: 'new' }])
+
+  answer('getRosterItems', [
+    friend('2'),
+    { ...friend('3'), subscription: 'none', recv: 1 },
+    friend('4'),
+    friend('5'),
+  ])
+  answer(
+    'getFavoriteRosterList',
+    ['4', '5'].map(id => ({ id, subscription: 'favorite' })),
+  )
+  rosters.takeWorkStatuses(
+    ['4', '5'].map(memberId => ({ memberId, icon: 'old' })),
+    withLaterChanges,
+  )
+  expect(['2', '3', '4', '5'].map(about)).toEqual([
+    ['none', '名2', false, undefined],
+    ['friend', '名3', false, undefined],
+    ['friend', '老四', false, 'new'],
+    ['friend', '名5', true, 'old'],
+  ])
+  expect(callsOf('roster.insertFriends').at(-1)).toMatchObject([
+    { id: '2', subscription: 'none' },
+    { id: '3', subscription: 'both' },
+    { id: '4', name: '老四' },
+    { id: '5' },
+  ])
 })

@@ -25,9 +25,10 @@ export const starUpdate = ({ subscription, ...entry }: RosterEntry): RosterUpdat
 export const stars = () => ({
   getFavoriteRosterList({ success, error }: Callbacks<IMRoster[]>): void {
     const rosters = KWIMCache.getRosterManager()
+    const withLaterChanges = rosters.changes.begin()
     KWIMCache.chat.getFavoriteRosterList({
       success: inSession(entries => {
-        for (const entry of entries) rosters.updateCache(starUpdate(entry))
+        for (const entry of entries) rosters.updateCache(withLaterChanges(starUpdate(entry)))
         success?.(rosters.getFavoriteRosters())
       }),
       error,

@@ -93,11 +93,8 @@ export const conversationPushes: PushHandlers = {
   setIntoGroupAssistant: changes(putAside, true, 'onSetGroupAssistant'),
   cancelFromGroupAssistant: changes(putAside, false, 'onCancelGroupAssistant'),
 
-  /** To-dos are muted like a conversation. */
   addProfile({ attributes: { todoNodisturb } }) {
-    if (todoNodisturb == null) return
-    const { id } = KWIMCache.getConfig().TODO_CONFIG
-    KWIMCache.getDigestManager().updateCache({ id, mute: String(todoNodisturb) !== 'false' })
+    if (todoNodisturb != null) profiles().muteTodos(String(todoNodisturb) !== 'false')
   },
 
   removeContacts({ attributes: { userLeave, bareJID } }) {
