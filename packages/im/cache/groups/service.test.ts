@@ -82,7 +82,7 @@ test('no answer that was on its way takes back what has become of groups meanwhi
       row => (row as { memberId: string }).memberId,
     ),
   ]
-  const holds = async (read: typeof membersOf, id: string, expected: unknown[]) =>
+  const holds = (read: (id: string) => unknown[], id: string, expected: unknown[]) =>
     vi.waitFor(() => expect(read(id)).toEqual(expected))
   const both = (...ids: string[]) => [ids, ids]
 
