@@ -12,14 +12,17 @@ beforeEach(() => {
 
 const token = 'access-token'
 
-test('the items of the service are known by their messages, until it has none', () => {
+test('the items of the service are known by their messages, until it has them no longer', () => {
   const answer = (allIdList: object[]) => {
     world.answers.chat.getLaterMessageIds = ({ success }) => success?.({ code: 200, data: { allIdList } })
     messages.getLaterMessageIds()
   }
   KWIMCache.getAccessToken = () => token
-  answer([{ id: 7, messageId: 'a' }])
-  answer([{ id: 8, messageId: 'b' }])
+  answer([{ id: 6, messageId: 'c' }])
+  answer([
+    { id: 7, messageId: 'a' },
+    { id: 8, messageId: 'b' },
+  ])
   expect(world.askedFor('getLaterMessageIds')[0]?.token).toBe(token)
   expect(['a', 'b', 'c'].map(messages.getLaterEvent)).toEqual(['7', '8', ''])
   messages.removeLaterEvents(7)
@@ -29,6 +32,19 @@ test('the items of the service are known by their messages, until it has none', 
   expect(messages.getLaterEvent('b')).toBe('8')
   answer([])
   expect([messages.laterEvents.size, messages.laterMessages.size]).toEqual([0, 0])
+})
+
+test('what was put off or handled while the service was asked for its items is asked for again', () => {
+  const asked = () => world.askedFor('getLaterMessageIds')
+  const answer = (...allIdList: object[]) => asked().at(-1)!.success!({ code: 200, data: { allIdList } })
+  messages.updateLaterEvents({ id: 7, messageId: 'a' })
+  messages.getLaterMessageIds()
+  messages.removeLaterEvents(7)
+  messages.updateLaterEvents({ id: 8, messageId: 'b' })
+  answer({ id: 7, messageId: 'a' })
+  expect([['a', 'b'].map(messages.getLaterEvent), asked().length]).toEqual([['', '8'], 2])
+  answer({ id: 8, messageId: 'b' })
+  expect([['a', 'b'].map(messages.getLaterEvent), asked().length]).toEqual([['', '8'], 2])
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import { type Fields, fieldsOf, readFields, recordsOf, textOf } from '#common/json'
+import { overtaking } from '#common/overtaking'
 import type { ChatType } from '#im/client'
 import { KWIMCache } from '../cache'
 import { persist } from '../persist'
@@ -48,6 +49,7 @@ function getLaterMessageInfo(item: Fields): IMMessage | undefined {
 export function laterMessages(): LaterMessages {
   const laterEvents = new Map<string, string>()
   const laterMessages = new Map<string, string>()
+  const changes = overtaking()
 
   function clear(): void {
     laterEvents.clear()
@@ -60,11 +62,13 @@ export function laterMessages(): LaterMessages {
 
     updateLaterEvents({ id, messageId }) {
       if (!id) return
+      changes.note(String(id))
       laterEvents.set(String(id), messageId)
       laterMessages.set(messageId, String(id))
     },
 
     removeLaterEvents(id) {
+      changes.note(String(id))
       laterMessages.delete(laterEvents.get(String(id)) ?? '')
       laterEvents.delete(String(id))
     },
@@ -73,14 +77,18 @@ export function laterMessages(): LaterMessages {
 
     getLaterEvent: messageId => laterMessages.get(messageId) ?? '',
 
-    getLaterMessageIds({ token = KWIMCache.getAccessToken() ?? '', error } = {}) {
+    getLaterMessageIds(request = {}) {
+      const { token = KWIMCache.getAccessToken() ?? '', error } = request
+      const hasChanged = changes.begin()
       persist('getLaterMessageIds', KWIMCache.chat.getLaterMessageIds, {
         token,
         error,
         success(answer) {
           const { allIdList } = fieldsOf(answer.data)
           if (!Array.isArray(allIdList)) return
-          if (!allIdList.length) clear()
+          if (hasChanged()) return operations.getLaterMessageIds(request)
+          // others may have been handled on the phone
+          clear()
           for (const { id, messageId } of recordsOf(allIdList)) {
             operations.updateLaterEvents({ id: textOf(id), messageId: textOf(messageId) })
           }

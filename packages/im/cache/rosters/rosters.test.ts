@@ -229,7 +229,7 @@ test('what has become of a contact while the service was asked is not taken back
   eventHandlers.onRosterUpdated({ id: '2', subscription: 'none', ask: 0, recv: 0 })
   eventHandlers.onSubscribe({ from: '3', type: 'subscribed' })
   rosters.setRemark({ id: '4', name: '老四' })
-  askedFor('updateRosterItem')[0]!.success!({})
+  askedFor('updateRosterItem')[0]!.success!({ to: '4' })
   rosters.favoriteRoster({ id: '4' })
   rosters.cancelFavoriteRoster({ id: '4' })
   rosters.takeWorkStatuses([{ memberId: '4', icon: 'new' }])
