@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import type { ConversationCategory } from '#common/records'
 import { storage, storageKeys } from '#common/storage'
 import { ServiceError, serviceApi } from '#http'
 import { createTestCache } from '#im/cache/testing/testCache'
@@ -69,6 +70,19 @@ it('shows the categories that it knows, and keeps them all in the service’s or
   await pass(600)
   // the same again tells nobody, so that an order that is being made stays
   expect([getCategories.mock.calls.length, heard.mock.calls]).toEqual([asked + 1, []])
+})
+
+it('keeps a group that was made while the list of them was on its way', async () => {
+  let answer!: (list: ConversationCategory[]) => void
+  getCategories.mockReturnValueOnce(new Promise(done => (answer = done)))
+  void initMsgCagegoryGroup()
+  const { finishEditing } = openDialogs()
+  $eventbus.$emit('createCustomGroup', { businessId: '1002', businessType: 'chat' })
+  getCategories.mockResolvedValue([group('mine', 100, 1), group('new', 100, 2)])
+  finishEditing({ type: 'save', data: { id: 'new', code: 100, name: '新' } })
+  answer([group('mine', 100, 1)])
+  await flushPromises()
+  expect(stored()?.data.map(({ id }) => id)).toEqual(['mine', 'new'])
 })
 
 function openDialogs() {

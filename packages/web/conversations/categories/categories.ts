@@ -30,6 +30,8 @@ const asPreset = (category: ConversationCategory): ConversationCategory => {
 }
 
 const loading = newestRequest(() => KWIMCache.getDigestManager().session)
+/** The service has still to say which ones there are. */
+let isAsked = false
 
 type Loaded = ConversationCategory[]
 
@@ -47,6 +49,7 @@ async function getCategories({ success, error }: { success: (list: Loaded) => vo
  */
 export function initMsgCagegoryGroup(): Promise<void> {
   const isWanted = loading.begin()
+  isAsked = true
   return new Promise(done =>
     untilAnswered(
       options => void getCategories(options),
@@ -65,6 +68,7 @@ export function initMsgCagegoryGroup(): Promise<void> {
 /** Every connection asks, and mostly nothing is new. */
 async function take(reply: Loaded, isWanted: () => boolean) {
   if (!isWanted()) return
+  isAsked = false
   const before = JSON.stringify(shownCategories())
   await KWIMCache.getDigestManager().updateGroupLabel()
   if (!isWanted()) return
@@ -96,9 +100,15 @@ export const inOrder = (shown: ConversationCategory[], hidden: ConversationCateg
     show: index < shown.length ? 1 : 0,
   }))
 
+/** Keeps what the user has made of them. The service knows it, but an answer that is on its way does not. */
+function keep(categories: ConversationCategory[]) {
+  writeCategories(categories)
+  if (isAsked) void initMsgCagegoryGroup()
+}
+
 /** Keeps a new order, and shows it. */
 export function saveOrder(ordered: ConversationCategory[]) {
-  writeCategories(ordered)
+  keep(ordered)
   $eventbus.$emit('onSortResult', { outArr: ordered.filter(({ show }) => show) })
 }
 
@@ -128,7 +138,7 @@ export function changeGroup(id: string, change?: Partial<ConversationCategory>) 
   if (!group) return
   const { name = group.name, chatList = group.chatList } = change ?? {}
   const changed = { ...group, name, chatList }
-  writeCategories(data.flatMap(category => (category !== group ? category : change ? changed : [])))
+  keep(data.flatMap(category => (category !== group ? category : change ? changed : [])))
   return changed
 }
 
