@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { KWIMCache } from '..'
+import { onTransparentMessage } from '../intake/pushes'
 import { createTestCache } from '../testing/testCache'
 
 const group = 'g1.zeq.drumlet@conference.im.test'
@@ -137,26 +138,50 @@ test('what is urgent since stays so when the service hears late of what was read
   expect([conversation, await messages.getUrgentCount()]).toMatchObject([{ urgentVersion: 2 }, 2])
 })
 
-test('an answer that the service gave before it knew what was read marks nothing as urgent again', async () => {
-  messages.noteServiceTime(now + 1000)
-  await store('a')
-  const entries = { bedingMsg: [entry('a')] }
-  await messages.processUrgentInfo(entries)
-  const conversation = KWIMCache.getDigestManager().updateCache({
-    id: 'g1',
-    type: 'groupchat',
-    urgentVersion: 1,
-  })
-  await messages.markUrgentMessageRead({ type: 'groupchat', chatId: 'g1' })
-  world.askedFor('markUrgentMessageRead')[0]!.success!({} as never)
-  await vi.waitFor(async () => expect(await messages.getUrgentCount()).toBe(0))
-  world.askedFor('getUpdateMessages')[0]!.success!({}, { [group]: 1 })
-  await messages.processUrgentInfo(entries)
-  expect([conversation, await messages.getUrgentCount()]).toMatchObject([{ urgentVersion: 0 }, 0])
+const reads: [place: string, read: () => Promise<void>][] = [
+  [
+    'here',
+    async () => {
+      await messages.markUrgentMessageRead({ type: 'groupchat', chatId: 'g1' })
+      world.askedFor('markUrgentMessageRead')[0]!.success!({} as never)
+    },
+  ],
+  [
+    'on the phone',
+    async () =>
+      onTransparentMessage({
+        id: '',
+        type: 'chat',
+        from: '1001',
+        to: '1001',
+        category: 'beDingRead',
+        attributes: { packetIds: ['a'] },
+      }),
+  ],
+]
 
-  await messages.processUrgentInfo({ bedingMsg: [entry('a', 1, now + 2000)] })
-  expect(await messages.getUrgentCount()).toBe(1)
-})
+test.each(reads)(
+  'an answer from before a message was read %s does not mark it as urgent again',
+  async (_, read) => {
+    messages.noteServiceTime(now + 1000)
+    await store('a')
+    const entries = { bedingMsg: [entry('a')] }
+    await messages.processUrgentInfo(entries)
+    const conversation = KWIMCache.getDigestManager().updateCache({
+      id: 'g1',
+      type: 'groupchat',
+      urgentVersion: 1,
+    })
+    await read()
+    await vi.waitFor(async () => expect(await messages.getUrgentCount()).toBe(0))
+    world.askedFor('getUpdateMessages')[0]!.success!({}, { [group]: 1 })
+    await messages.processUrgentInfo(entries)
+    expect([conversation, await messages.getUrgentCount()]).toMatchObject([{ urgentVersion: 0 }, 0])
+
+    await messages.processUrgentInfo({ bedingMsg: [entry('a', 1, now + 2000)] })
+    expect(await messages.getUrgentCount()).toBe(1)
+  },
+)
 
 test('loaded messages learn who has read what the user urged', async () => {
   const ids = Array.from({ length: 150 }, (_, n) => `m${n}`)

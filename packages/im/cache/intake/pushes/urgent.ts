@@ -124,6 +124,8 @@ export const urgentPushes: PushHandlers = {
   async beDingRead({ attributes }) {
     const packetIds = textsIn(attributes.packetIds)
     if (!packetIds.length) return
+    // a list that is on its way may still call for him
+    for (const id of packetIds) messages().urgentRead.set(id, messages().serviceNow())
     KWIMCache.callbacks.onUrgentBedingRead?.({ type: 'beDingRead', packetIds })
     // whoever hears of the change counts what is stored
     await KWIMCache.database.urgent.updateReadNum({ ids: packetIds, unreadNum: 0 }).catch(() => {})
