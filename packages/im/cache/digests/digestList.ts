@@ -1,6 +1,7 @@
 import { textOf } from '#common/json'
 import { laterChanges } from '#common/laterChanges'
 import { logger } from '#common/logger'
+import { overtaking } from '#common/overtaking'
 import { BaseList } from '#im/client'
 import { KWIMCache } from '../cache'
 import { IMGroup } from '../groups/group'
@@ -31,6 +32,8 @@ export class DigestStore extends BaseList<Digest> {
   readonly onceRemoved = new Set<string>()
   /** How far they had come then, for an answer of the service that was on its way. */
   readonly removals = laterChanges<{ id: string; removedVersion?: number }>(({ id }) => id)
+  /** What has become of to-dos and notifications, by their entries, while the service was asked how many there are. */
+  readonly recounts = overtaking()
   /** Another one after every sign-out. */
   session: object = {}
   /** What came while the user was away could not be had yet: there may be more than the list shows. */

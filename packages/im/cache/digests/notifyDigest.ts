@@ -46,6 +46,7 @@ export class IMNotifyDigest extends DigestEntry {
     if (!force && this.notify?.status === 'unread') return this.show(this.notify)
     if (this.querying) return
     this.querying = true
+    const hasChanged = KWIMCache.getDigestManager().recounts.begin()
     KWIMCache.chat.getNotifyHistoryByTs({
       start: 0,
       size: 1,
@@ -57,8 +58,9 @@ export class IMNotifyDigest extends DigestEntry {
       success: ({ list = [] }) => {
         this.querying = false
         // the user may have signed out meanwhile
-        if (KWIMCache.getDigestManager().get(this.id) === this)
-          this.take(list[0] as MessageUpdate | null | undefined)
+        if (KWIMCache.getDigestManager().get(this.id) !== this) return
+        if (hasChanged(this.id)) this.analysisNotifyMessage({ force: true })
+        else this.take(list[0] as MessageUpdate | null | undefined)
       },
       error: err => {
         this.querying = false

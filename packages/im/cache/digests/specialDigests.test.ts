@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { KWIMCache } from '..'
+import { onTransparentMessage } from '../intake/pushes'
 import { createTestCache } from '../testing/testCache'
 import type { IMTodo } from '../todos/todo'
 import type { IMNotifyDigest } from './notifyDigest'
@@ -86,4 +87,31 @@ test('the to-do centre shows its newest open item', () => {
   expect(world.askedFor('getHistoryTodo2')).toEqual([])
   update({ todoCount: 2 })
   expect(world.askedFor('getHistoryTodo2')).toMatchObject([{ status: 'todo', skip: 0, limit: 1 }])
+})
+
+test('numbers that were on their way when something came or was read are asked for again', () => {
+  const tell = (category: string, attributes: Record<string, unknown>) =>
+    onTransparentMessage({ id: '', type: 'chat', from: 'service', to: '1001', category, attributes })
+  const shown = () => [digests.getTodoDigest(), digests.get('notify_app')]
+  const answer = (question: 'getTodoDigest' | 'getNotifyUnread', reply: object) =>
+    world.askedFor(question).find(({ alarm }: { alarm?: boolean }) => !alarm)!.success!(reply as never)
+
+  digests.updateCache({ id: 'notify_app', type: 'pubaccount' })
+  digests.getRemoteTodo({})
+  digests.getRemote({})
+  world.askedFor('getRecentDigest')[0]!.success!({ list: [] })
+  const detailData = { primaryId: 'new', title: '报销', doneStatus: 0, createTime: 9 }
+  tell('TODO_ADD', { detailData, todoCount: 3, unReadCount: 3 })
+  tell('KorvaneNotice', {
+    noticeType: 'notify_work_status_change',
+    notifyIds: ['1'],
+    status: 'READ',
+    unread: 5,
+  })
+
+  answer('getTodoDigest', { todoCount: 2, unReadCount: 2, abstractItem: {} })
+  answer('getNotifyUnread', { unread: 6 })
+  expect(shown()).toMatchObject([{ todoCount: 3, digest: '报销' }, { unreadNum: 5 }])
+  expect(world.askedFor('getTodoDigest')).toHaveLength(2)
+  expect(world.askedFor('getNotifyUnread')).toHaveLength(3)
 })

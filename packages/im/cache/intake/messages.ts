@@ -87,6 +87,7 @@ function countNotification(message: IMNotifyMessage): void {
   const account = message.opposite?.id ?? ''
   const digests = KWIMCache.getDigestManager()
   const entry = digests.get(account)
+  digests.recounts.note(account)
   if (entry) digests.updateNotifyUnreadNumCache(account, entry.unreadNum + 1, false)
   void KWIMCache.database.notify.insertNotify(noticeOf(message, account))
 }

@@ -8,9 +8,10 @@ export function todoEntry(): IMTodoDigest | undefined {
   return entry instanceof IMTodoDigest ? entry : undefined
 }
 
-export const updateTodoEntry = (update: DigestUpdate) =>
-  KWIMCache.getDigestManager().updateCache({
-    id: KWIMCache.getConfig().TODO_CONFIG.id,
-    type: 'todo',
-    ...update,
-  })
+/** To-dos have come, or were read or done. */
+export function updateTodoEntry(update: DigestUpdate) {
+  const digests = KWIMCache.getDigestManager()
+  const { id } = KWIMCache.getConfig().TODO_CONFIG
+  digests.recounts.note(id)
+  return digests.updateCache({ id, type: 'todo', ...update })
+}

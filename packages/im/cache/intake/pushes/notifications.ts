@@ -18,6 +18,7 @@ const table = () => KWIMCache.database.notify
 /** How many notifications of an account are unread now, when the push says it. */
 function count(account: NotifyAccount, attributes: Attributes, isForced: boolean): Digest | undefined {
   const entry = digests().get(account)
+  digests().recounts.note(account)
   const unread = numberIn(attributes.unread)
   if (unread === undefined) return entry
   return digests().updateNotifyUnreadNumCache(account, unread, isForced) ?? entry

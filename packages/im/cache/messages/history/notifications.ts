@@ -12,6 +12,7 @@ export const notifications = (): Pick<MessageHistory, 'getRemoteNotify' | 'isHis
     const messages = KWIMCache.getMessageManager()
     const digests = KWIMCache.getDigestManager()
     const isCurrent = currentSession()
+    const hasChanged = digests.recounts.begin()
     KWIMCache.chat.getNotifyHistoryByTs({
       alarm: id.endsWith('alarm'),
       start: 0,
@@ -29,7 +30,8 @@ export const notifications = (): Pick<MessageHistory, 'getRemoteNotify' | 'isHis
           .sort(compare)
         const history = new BaseList<IMMessage>()
         for (const notification of loaded) history.set(keyOf(notification), notification)
-        if (typeof unread === 'number') digests.updateNotifyUnreadNumCache(id, unread, false)
+        if (typeof unread === 'number' && !hasChanged(id))
+          digests.updateNotifyUnreadNumCache(id, unread, false)
         if (list.length < size) messages.records.set(id, (messages.records.get(id) ?? new Set()).add(status))
         success?.({ history })
       },
