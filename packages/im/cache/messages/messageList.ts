@@ -1,6 +1,7 @@
 import { BaseList, MESSAGE_CONTENT_TYPE, type WireMessage } from '#im/client'
 import { fieldsOf, readFields, textOf } from '#common/json'
 import { logger } from '#common/logger'
+import { overtaking } from '#common/overtaking'
 import type { StoredMessage } from '#im/database'
 import { KWIMCache } from '../cache'
 import type { IMFileRecord } from '../files/fileRecord'
@@ -28,6 +29,8 @@ export class MessageStore extends MessageSequence {
   /** Notification account → the statuses of which all notifications are loaded. */
   readonly records = new Map<string, Set<string>>()
   readonly streamingViewRequestRecords = new Set<string>()
+  /** Own messages that somebody has read while the service was asked how many have. */
+  readonly readings = overtaking()
 
   /** The cached message, else one that is not cached. */
   newMessage(update: MessageUpdate): IMMessage {

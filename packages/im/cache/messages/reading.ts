@@ -1,6 +1,7 @@
 import type { ChatType } from '#im/client'
 import { KWIMCache } from '../cache'
 import { currentSession } from '../session'
+import { readFigures } from './history/figures'
 import type { IMMessage } from './message'
 import type { UrgentRead } from './records'
 
@@ -154,11 +155,7 @@ export function reading() {
         id: conversationId,
         startVersion: Math.max(entry.minVersion - 1, 0),
         endVersion: entry.maxVersion,
-        success: figures => {
-          for (const readStatus of figures) {
-            KWIMCache.getMessageManager().get(readStatus.id)?.build({ readStatus })
-          }
-        },
+        success: readFigures(),
       })
     },
   }

@@ -96,6 +96,7 @@ export const messagePushes: PushHandlers = {
     const { packetId, statRead, readCount, occupantCount } = push.attributes
     const id = textOf(packetId)
     if (!messages().get(id)) return
+    messages().readings.note(id)
     const readStatus = {
       statRead: numberIn(statRead),
       readCount: numberIn(readCount),

@@ -256,7 +256,10 @@ test('messages that were deleted on the phone are marked, and times move to the 
 test('what others do with a message shows on it', async () => {
   await keep('own', 1, { from: '1001', to: '1002' })
   const reply = { packetId: 'own', ts: 5, selfReply: false, replyMem: ['1003.zeq.drumlet@im.test'], total: 1 }
+  messages().getMessageStatRead({ id: 'g1', endVersion: 1 })
   push('statRead', { packetId: 'own', statRead: 2, readCount: 1, occupantCount: 3 }, inGroup)
+  // the service has counted before
+  world.askedFor('getMessageStatRead')[0]!.success!([{ id: 'own', readCount: 0, occupantCount: 3 }])
   push('atReply', reply, inGroup)
   push('atReply', { ...reply, ts: 4, total: 9 }, inGroup)
   push('intelligentAnalysis', { messageId: 'own', intelligentAnalysisResult: '{"text":"好"}' })

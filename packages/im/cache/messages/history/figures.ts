@@ -10,9 +10,14 @@ type Figures = Pick<MessageHistory, 'getMessageStatRead' | 'getMessageReplyMemLi
 
 const messageOf = (id: string) => KWIMCache.getMessageManager().get(id)
 
-/** Messages that are not cached have no use for them. */
-export function takeReadFigures(figures: ReadFigures[]): void {
-  for (const readStatus of figures) messageOf(readStatus.id)?.build({ readStatus })
+/** For an answer that is asked for now. What somebody has read by the time it comes is counted already. */
+export function readFigures() {
+  const hasChanged = KWIMCache.getMessageManager().readings.begin()
+  return (figures: ReadFigures[]): void => {
+    for (const readStatus of figures) {
+      if (!hasChanged(readStatus.id)) messageOf(readStatus.id)?.build({ readStatus })
+    }
+  }
 }
 
 const takeAnswers = (replyInfo: ReplyInfoUpdate & { id: string }) =>
@@ -20,7 +25,7 @@ const takeAnswers = (replyInfo: ReplyInfoUpdate & { id: string }) =>
 
 /** How many have read a mention, and who has answered it. */
 export const figures = (): Figures => ({
-  getMessageStatRead: range => KWIMCache.chat.getMessageStatRead({ ...range, success: takeReadFigures }),
+  getMessageStatRead: range => KWIMCache.chat.getMessageStatRead({ ...range, success: readFigures() }),
 
   /** Done when the stored answers are there; the service's come later. */
   async getMessageReplyMemList({ mucid, packetIds = [], startVersion, endVersion = 0 }) {

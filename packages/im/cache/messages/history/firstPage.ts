@@ -5,7 +5,7 @@ import { KWIMCache } from '../../cache'
 import { currentSession } from '../../session'
 import type { IMMessage } from '../message'
 import type { HistoryRequest, MessageHistory } from '../records'
-import { takeReadFigures } from './figures'
+import { readFigures } from './figures'
 
 const newestOf = <Message extends { sessionVersion?: number }>(messages: readonly Message[]) =>
   messages.reduce((newest, message) =>
@@ -85,7 +85,7 @@ export const getNoDigestMessage: MessageHistory['getNoDigestMessage'] = request 
     start: 0,
     size: size || KWIMCache.getConfig().HISTORY.MIN_PRE_LENGTH,
     readedVersion: KWIMCache.getDigestManager().getConversation(id)?.readedVersion,
-    statRead: takeReadFigures,
+    statRead: readFigures(),
     success: (...answer) => void show(...answer),
     error,
   })

@@ -3,7 +3,7 @@ import { KWIMCache } from '../../cache'
 import type { MessageHistory } from '../records'
 import { batches } from './batches'
 import { fileDigests } from './fileDigests'
-import { figures, takeReadFigures } from './figures'
+import { figures, readFigures } from './figures'
 import { lately } from './lately'
 import { updateMessageLiveInfo } from './liveCards'
 import { notifications } from './notifications'
@@ -36,7 +36,7 @@ export const messageHistory = (): MessageHistory => ({
       endVersion,
       readedVersion,
       size: size || Math.max(endVersion - startVersion, 0),
-      statRead: takeReadFigures,
+      statRead: readFigures(),
       success: history => success?.(history),
     })
   },
