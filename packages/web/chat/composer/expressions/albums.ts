@@ -59,6 +59,8 @@ export function createAlbumLoader(clock: Clock = systemClock) {
   /** Nothing until the service has answered once. */
   const expressionContent = shallowRef<ExpressionContent>()
   let lasRequestTime = 0
+  /** What the user has added since the service was asked last. Its answer may not have it. */
+  let added: StickerRecord[] = []
 
   function keep(content: ExpressionContent) {
     storage.set(keyOf('expressions'), content)
@@ -69,6 +71,7 @@ export function createAlbumLoader(clock: Clock = systemClock) {
   async function refresh() {
     if (Math.abs(clock.now() - lasRequestTime) < day) return
     lasRequestTime = clock.now()
+    added = []
     const reply = await serviceApi.sticker.getAvailableAlbums()
     if (isError(reply)) {
       logger.warn({ message: '查询表情tab失败', extra: { err: reply } })
@@ -79,10 +82,13 @@ export function createAlbumLoader(clock: Clock = systemClock) {
     const albums = reply.emoticonAlbumList ?? []
     if (!albums.length) return
     const loaded = await Promise.all([...albums.map(({ albumId }) => loadAlbum(albumId)), loadFavorites()])
-    keep(Object.fromEntries(loaded.flat()))
+    const { favorite = [], ...others } = Object.fromEntries(loaded.flat()) as ExpressionContent
+    const isMissing = ({ id }: StickerRecord) => !favorite.some(known => known.id === id)
+    keep({ ...others, favorite: [...added.filter(isMissing), ...favorite] })
   }
 
   function addFavorite(sticker: StickerRecord) {
+    added = [sticker, ...added]
     const content = expressionContent.value ?? storedContent()
     keep({ ...content, favorite: [sticker, ...(content.favorite ?? [])] })
   }

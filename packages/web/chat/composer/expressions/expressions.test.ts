@@ -58,6 +58,18 @@ test('albums are fetched once a day; after a failure with the next chance', asyn
   expect(Object.keys(loader.expressionContent.value!)).toEqual(['cats', 'favorite'])
 })
 
+test('a sticker that was added while the albums were on their way stays', async () => {
+  const loader = createAlbumLoader()
+  let answer!: (favorites: StickerRecord[]) => void
+  askFavorites.mockReturnValueOnce(new Promise(done => (answer = done)))
+  const refreshed = loader.refresh()
+  await flushPromises()
+  loader.addFavorite(sticker('new'))
+  answer([sticker('own')])
+  await refreshed
+  expect(loader.expressionContent.value?.favorite?.map(({ id }) => id)).toEqual(['new', 'own'])
+})
+
 test('a sticker is offered for its whole name or description alone', async () => {
   const loader = createAlbumLoader()
   await loader.refresh()

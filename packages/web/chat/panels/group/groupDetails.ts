@@ -3,6 +3,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { getGroupInfoById } from '#http/callbacks/groups'
 import type { GroupDetails } from '#http/contactRecords'
+import { KWIMCache } from '#im/cache'
 import type { IMGroup } from '#im/cache/groups/group'
 
 /** The service counts the other way round: its `grade` is 0 when new members need an approval. */
@@ -14,13 +15,15 @@ export function takeOverDetails(group: IMGroup, { grade, pub, ...details }: Grou
   })
 }
 
-/** What the service keeps of the group beside its chat. */
+/** What the service keeps of the group beside its chat: asked for again if that changes while the answer is on its way. */
 export async function loadGroupDetails(group: IMGroup): Promise<GroupDetails | undefined> {
+  const hasChanged = KWIMCache.getGroupManager().changes.begin()
   const result = await getGroupInfoById({
     gid: group.getGid() || group.id,
     token: vuexBridge.getLogonUser()?.token,
   })
   if (isError(result)) return void logger.error({ message: '获取群资料失败', extra: { result } })
+  if (hasChanged(group.id)) return loadGroupDetails(group)
   takeOverDetails(group, result ?? {})
   return result
 }

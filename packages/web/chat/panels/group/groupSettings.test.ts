@@ -6,10 +6,12 @@ import type { WebDialogOptions } from '#common/hostedPages'
 import { fieldsOf } from '#common/json'
 import { pageActions } from '#common/pageActions'
 import { connectService, startRecorder } from '#http/testing/recorder'
+import { eventHandlers } from '#im/cache/intake/events'
 import { createTestCache } from '#im/cache/testing/testCache'
 import { connectStore, recordChanged } from '#web/base'
 import FsGroupManage from '../management/FsGroupManage.vue'
 import FsGroupSettings from './FsGroupSettings.vue'
+import { loadGroupDetails } from './groupDetails'
 
 const me = '1001'
 /** The service takes no new name. */
@@ -299,4 +301,23 @@ it('sends the rules as the service counts them, and one change for several click
   await vi.waitFor(() => expect(group.grade).toBe(true))
   await pass(20)
   expect(approval.attributes('aria-checked')).toBe('true')
+})
+
+it('keeps the name that the group has got while its details were on their way', async () => {
+  const { answer } = service
+  let groupName = '旧名'
+  service.answer = ({ path }) => ({
+    body: { code: 0, data: path.includes('getInfo') ? { groupName } : {} },
+    delay: 50,
+  })
+  const { group } = open(inner)
+  const details = loadGroupDetails(group)
+  await vi.waitFor(() =>
+    expect(service.requests.filter(({ path }) => path.includes('getInfo'))).toHaveLength(2),
+  )
+  groupName = '新名'
+  eventHandlers.onGroupUpdate({ id: inner, name: groupName, creater: '4', type: 'modify' })
+  await details
+  service.answer = answer
+  expect(group.name).toBe('新名')
 })

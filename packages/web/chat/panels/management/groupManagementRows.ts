@@ -31,6 +31,7 @@ async function update(group: IMGroup, change: Pick<GroupChange, 'grade' | 'publi
     throw reply
   }
   logger.info({ message: '更新后从服务器获取的数据', extra: { reply } })
+  KWIMCache.getGroupManager().changes.note(group.id)
   takeOverDetails(group, reply ?? {})
 }
 
