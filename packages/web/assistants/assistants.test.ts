@@ -9,7 +9,7 @@ import type { Push } from '#im/client'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { connectStore, useUserStore } from '#web/base'
-import { getCopilotPermission, processCopilotData, removeAssistant } from './copilot'
+import { getCopilotPermission, processCopilotData, removeAssistant, showKnownAssistants } from './copilot'
 import { refreshSecretaryList, showStoredSecretaries } from './secretaries'
 import { createTenantCheck } from './tenantCheck'
 
@@ -104,6 +104,16 @@ describe('secretaries', () => {
     expect([digests.secretaryList, digests.commonSecretaryList]).toEqual([[], []])
   })
 
+  it('stay without the one that was taken out while they were on their way', async () => {
+    const digests = cache.getDigestManager()
+    getCommon.mockImplementationOnce(async () => {
+      digests.updateCommonSecretaryList([])
+      return { digitalList: [{ staffId: 'a', digitalCode: 'a' }] }
+    })
+    await refreshSecretaryList({ force: true })
+    expect([digests.commonSecretaryList, digests.secretaryList]).toEqual([[], ['ipa_a']])
+  })
+
   it('are not asked for twice in a row, unless somebody insists, nor kept for a tenant that was left', async () => {
     enter('twice')
     await refreshSecretaryList()
@@ -188,6 +198,13 @@ describe('the copilot', () => {
       ['s1', '日程', '新建议', 1, true],
       ['s2', '周报', '', 0, false],
     ])
+
+    // so they stand at the next start, before the service has answered
+    await push({ contentType: 'SETTING', isTop: false })
+    const stored = entries().sort()
+    await removeAssistant()
+    showKnownAssistants()
+    expect(entries().sort()).toEqual(stored)
   })
 
   it('changes a row as its pushes say, and passes on what other devices did', async () => {

@@ -112,7 +112,9 @@ export async function processCopilotData(push: Push): Promise<void> {
   if (change.id) {
     const { id, dateline: ctime, ...said } = change
     const { isTop, isNoDisturb }: Push['attributes'] = contentType === 'SETTING' ? attributes : {}
+    const withChange = changes.begin()
     changes.note(id, givenFields({ ...said, ctime, seen, isTop, isNoDisturb }) as Partial<DigitalAiAssistant>)
+    storage.set(knownKey(), storage.get<DigitalAiAssistant[]>(knownKey(), []).map(withChange))
     const isUnknown = 'plainContent' in change && !KWIMCache.getAssistantManager().get(id)
     setStates(id, { isTop, isNoDisturb })
     KWIMCache.getDigestManager().updateCache(change)

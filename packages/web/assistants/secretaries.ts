@@ -75,10 +75,13 @@ export async function refreshSecretaryList({ force = false }: Options = {}): Pro
     return undefined
   }
   const agents = await serviceApi.contacts.getAgents()
+  const digests = KWIMCache.getDigestManager()
+  const before = digests.commonSecretaryList
   const common = await serviceApi.pile.getCommonDigital({ tenantId })
   if (tenantId !== currentTenant()) return undefined
-  const digests = KWIMCache.getDigestManager()
-  if (!isError(common)) digests.updateCommonSecretaryList(common?.digitalList ?? [])
+  // the user may have taken one out meanwhile
+  const isNewest = digests.commonSecretaryList === before
+  if (!isError(common) && isNewest) digests.updateCommonSecretaryList(common?.digitalList ?? [])
   if (isError(agents) || !Array.isArray(agents)) return undefined
 
   const allowed = agents.filter(({ isPermission }) => isPermission)
