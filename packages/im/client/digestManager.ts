@@ -1,6 +1,7 @@
 import { errorText } from '#constant/errorText'
 import { authorOf } from '#common/ids'
-import { fromJson } from '#common/json'
+import { fromJson, isRecord } from '#common/json'
+import type { ChangedCards } from './changedCards'
 import { CHAT_TYPE, type ChatType } from './constants'
 import { imService } from './requests/imService'
 import { operation } from './requests/operation'
@@ -61,7 +62,7 @@ function tellReason(cause: unknown): never {
 }
 
 /** The user's conversations, as the service sums them up. */
-export function createDigestManager(chat: KWIMChat) {
+export function createDigestManager(chat: KWIMChat, cards: ChangedCards) {
   const { http, own, withToken } = imService(chat)
   const jidUtil = chat.getJIDUtil()
   const { clock, logger } = chat.surroundings
@@ -75,13 +76,15 @@ export function createDigestManager(chat: KWIMChat) {
     }
   }
 
-  function readDigest(wire: WireDigest): RecentDigest {
-    const { lastMessage: lastMsg, ...rest } = wire
+  function readDigest(wire: WireDigest, renew: (message: WireMessage) => WireMessage): RecentDigest {
+    const { lastMessage: given, ...rest } = wire
     const type = jidUtil.getChatTypeByJid(wire.jid)
     const digest: RecentDigest = { ...rest, id: jidUtil.getID(wire.jid) ?? '', type }
-    if (!lastMsg) return digest
-    const message = fromJson(lastMsg)
-    if (message === undefined) return { ...digest, lastMsg, lastMessage: lastMsg }
+    if (!given) return digest
+    const former = fromJson(given)
+    if (former === undefined) return { ...digest, lastMsg: given, lastMessage: given }
+    const message = isRecord(former) ? renew(former) : former
+    const lastMsg = message === former ? given : JSON.stringify(message)
     const parsed = readMessage(message, type)
     if (!parsed) return { ...digest, lastMsg }
     return {
@@ -119,10 +122,13 @@ export function createDigestManager(chat: KWIMChat) {
   }
 
   async function loadDigests(startDate: number, size?: number): Promise<RecentDigests> {
-    const answer = await http
-      .get<RecentDigestsAnswer<WireDigest>>(own`contactsmessage/digests`, { params: { startDate, size } })
-      .catch(tellReason)
-    const digests: RecentDigests = { ...answer, list: Object.values(answer.list ?? []).map(readDigest) }
+    const [answer, renew] = await cards.during(
+      http
+        .get<RecentDigestsAnswer<WireDigest>>(own`contactsmessage/digests`, { params: { startDate, size } })
+        .catch(tellReason),
+    )
+    const list = Object.values(answer.list ?? []).map(digest => readDigest(digest, renew))
+    const digests: RecentDigests = { ...answer, list }
     const changed = digests.list.flatMap(({ jid, mdPacketIds }) =>
       mdPacketIds?.length ? [{ chatId: jid, packetIds: mdPacketIds }] : [],
     )

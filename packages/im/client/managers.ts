@@ -1,3 +1,4 @@
+import { changedCards } from './changedCards'
 import { type DigestManager, createDigestManager } from './digestManager'
 import { type FileManager, createFileManager } from './fileManager'
 import { type GroupManager, createGroupManager } from './groups'
@@ -41,11 +42,12 @@ export type ServiceOperations = Together<ServiceManagers[keyof ServiceManagers]>
 
 /** Makes the managers. They register their hooks as they are made, and the hooks run in this order. */
 export function createManagers(chat: KWIMChat): ServiceManagers {
+  const cards = changedCards()
   return {
-    digest: createDigestManager(chat),
+    digest: createDigestManager(chat, cards),
     file: createFileManager(chat),
     group: createGroupManager(chat),
-    message: createMessageManager(chat),
+    message: createMessageManager(chat, cards),
     notify: createNotifyManager(chat),
     profile: createProfileManager(chat),
     pubAccount: createPubAccountManager(chat),

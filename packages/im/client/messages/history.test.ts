@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { OPCODE } from '../opcode'
 import { createTestClient, type TestClient } from '../testing/testClient'
 import type { IMSurroundings } from '../types'
 
@@ -45,6 +46,35 @@ test('a page that comes after somebody else has signed in is not stored', async 
   client.chat.logout()
   client.chat.login({ username: '1002', token: 'im-token' })
   expect([(await answer)[0], insertMessage.mock.calls]).toEqual(['error', []])
+})
+
+test('a card that changes while answers are on their way keeps its newer words', async () => {
+  const card = (words: string) => ({ contentType: 18, content: JSON.stringify({ content: words }) })
+  const deliver = (words: string) =>
+    client.server.link.deliver(OPCODE.USER_MESSAGE.SEND, {
+      ...card(words),
+      id: 'm1',
+      from: person,
+      to: '1001.zeq.drumlet@im.test',
+      dateline: 1000,
+      sessionVersion: 1,
+    })
+  deliver('正在')
+  insertMessage.mockClear()
+  const old = item(1, card('正在'))
+  const page = ask('getHistoryMessage', { id: '2003' }, Promise.resolve({ list: [old] }))
+  const digests = { ts: 5, list: [{ jid: person, state: 'exists', lastMessage: JSON.stringify(old) }] }
+  client.http.reply = () => Promise.resolve(digests)
+  const list = new Promise(success => client.chat.getRecentDigest({ success }))
+  deliver('正在写完')
+  expect(await page).toMatchObject([{ list: [{ data: { content: '正在写完' } }] }, {}])
+  expect(await list).toMatchObject({
+    list: [{ digest: '正在写完', lastMsg: expect.stringContaining('正在写完') }],
+  })
+  expect(insertMessage.mock.calls).toMatchObject([
+    [{ matchText: '正在写完' }, {}],
+    [[{ matchText: '正在写完' }], {}],
+  ])
 })
 
 test('a page of a group is read, stored and told with its read figures', async () => {

@@ -1,5 +1,6 @@
 import { errorText } from '#constant/errorText'
 import { isRecord } from '#common/json'
+import type { ChangedCards } from '../changedCards'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { imService } from '../requests/imService'
 import { operation } from '../requests/operation'
@@ -94,19 +95,20 @@ function figuresWindow(
 interface Tools {
   parseMessageBody: ParseMessageBody
   loadReadFigures: (group: string, startVersion: number, endVersion: number) => Promise<ReadFigures[]>
+  cards: ChangedCards
 }
 
 /** Messages that the server keeps. Whatever is fetched is stored in the local table, too. */
-export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigures }: Tools) {
+export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigures, cards }: Tools) {
   const { http, im, own, withToken } = imService(chat)
   const { logger, insertMessage, insertOrUpdateMsg } = chat.surroundings
   const jidUtil = chat.getJIDUtil()
   const { parse, take } = historyItems(chat, parseMessageBody)
 
   /** What an answer brings is stored, and by then the table may be that of another user. */
-  async function forAsker<Reply>(reply: Promise<Reply>): Promise<Reply> {
+  async function forAsker<Reply>(reply: Promise<Reply>) {
     const asker = chat.getUserID()
-    const answer = await reply
+    const answer = await cards.during(reply)
     if (chat.getUserID() !== asker) throw new Error('the user has signed out')
     return answer
   }
@@ -117,10 +119,11 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
     const size = Number(query.size) || 100
     const kind = type === CHAT_TYPE.CHAT && contentTypes.includes(contentType) ? contentType : undefined
     const url = own`msghistory/${kinds[type]}/${id}/version/${startVersion}/${endVersion}`
-    const reply = recordOf(
-      await forAsker(http.get<{ list?: WireMessage[] }>(url, withToken({ start, size, contentType: kind }))),
+    const [answer, renew] = await forAsker(
+      http.get<{ list?: WireMessage[] }>(url, withToken({ start, size, contentType: kind })),
     )
-    const items = reply.list ?? []
+    const reply = recordOf(answer)
+    const items = (reply.list ?? []).map(renew)
     const { readedVersion = 0, updateMode } = query
     const { messages, saved } = take(
       items,
@@ -143,13 +146,13 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
   const batch = (kind: 'unread' | 'today') =>
     operation(async ({ list, readedVersions = {} }: BatchQuery) => {
       const url = own`msghistory/batch/chat/${kind}`
-      const reply = await forAsker(http.post<Items>(url, { list }, withToken()))
+      const [reply, renew] = await forAsker(http.post<Items>(url, { list }, withToken()))
       const conversations = conversationsIn(reply).map(([address, items]) => {
         const id = jidUtil.getID(address) ?? ''
         const type = jidUtil.getChatTypeByJid(address)
         const storedType = list.find(({ chatId }) => chatId === address)?.type ?? ''
         const readVersion = readedVersions[address] ?? 0
-        const { rows } = take(items, { id, type, storedType }, version => version <= readVersion)
+        const { rows } = take(items.map(renew), { id, type, storedType }, version => version <= readVersion)
         return [id, rows.sort((one, other) => Number(one.dateline) - Number(other.dateline))]
       })
       return Object.fromEntries(conversations) as Record<string, MessageRow[]>
@@ -157,14 +160,14 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
 
   async function loadChanges({ list, type, readedVersions = {} }: ChangesQuery) {
     const query = { params: { userid: chat.getUserID() } }
-    const reply = await forAsker(http.post<Items>(im`msghistory/query/packetId`, { list }, query))
+    const [reply, renew] = await forAsker(http.post<Items>(im`msghistory/query/packetId`, { list }, query))
     const messages: ChangedMessages = {}
     const versions: Record<string, number> = {}
     const read = new Set(list.filter(({ unread }) => unread === 0).map(({ chatId }) => chatId))
     for (const [address, items] of conversationsIn(reply)) {
       const conversation = { id: jidUtil.getID(address) ?? '', type: jidUtil.getChatTypeByJid(address) }
       const readVersion = readedVersions[address] ?? Infinity
-      const taken = take(items, conversation, version => version <= readVersion)
+      const taken = take(items.map(renew), conversation, version => version <= readVersion)
       messages[address] = taken.messages.map(
         message => message && { ...message, read: (message.sessionVersion ?? 0) <= readVersion ? 1 : 0 },
       )

@@ -1,4 +1,5 @@
 import { isClaw, isTenantAssistant, isOtherMember } from '#common/ids'
+import type { ChangedCards } from '../changedCards'
 import { withoutTokens } from '../connection/secrets'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { OPCODE, type Opcode } from '../opcode'
@@ -29,7 +30,10 @@ interface WirePush {
 }
 
 /** Handles the messages, receipts and pushes that arrive over the connection. */
-export function receiveMessages(chat: KWIMChat, parseMessageBody: ParseMessageBody): void {
+export function receiveMessages(
+  chat: KWIMChat,
+  { parseMessageBody, cards }: { parseMessageBody: ParseMessageBody; cards: ChangedCards },
+): void {
   const jidUtil = chat.getJIDUtil()
   const { logger, socketLogger, insertMessage } = chat.surroundings
   const idOf = (address: unknown) => jidUtil.getID(address) ?? ''
@@ -91,7 +95,10 @@ export function receiveMessages(chat: KWIMChat, parseMessageBody: ParseMessageBo
     const packet = from ? { ...received, senderId: senderOf(from, type) } : received
     const message = parseMessageBody(packet, type)
     if (!message) return
-    if (!isNew) message.repeated = true
+    if (!isNew) {
+      message.repeated = true
+      cards.note(received)
+    }
     message.originContent = typeof content === 'string' ? content : JSON.stringify(content)
 
     const isStored = type === CHAT_TYPE.PUB_ACCOUNT ? isStoredAccount(from) : Boolean(type)

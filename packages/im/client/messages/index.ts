@@ -1,3 +1,4 @@
+import type { ChangedCards } from '../changedCards'
 import type { KWIMChat } from '../types'
 import { acknowledging } from './acknowledging'
 import { messageChanges } from './changes'
@@ -20,9 +21,9 @@ export type { RelayChanges, RelayRow } from './relays'
 export type { Draft, ForwardedMessage, SentMessage } from './records'
 
 /** Everything about messages: those that arrive, those that the user sends, and their history. */
-export function createMessageManager(chat: KWIMChat) {
+export function createMessageManager(chat: KWIMChat, cards: ChangedCards) {
   const parseMessageBody = messageParser(chat)
-  receiveMessages(chat, parseMessageBody)
+  receiveMessages(chat, { parseMessageBody, cards })
   const contents = largeContents(chat)
   const send = messageSender(chat, { ...contents, parseMessageBody })
   const { loadReadFigures, ...statistics } = readStatistics(chat)
@@ -31,7 +32,7 @@ export function createMessageManager(chat: KWIMChat) {
     ...contents,
     ...outgoingMessages(chat, send),
     ...acknowledging(chat),
-    ...messageHistory(chat, { parseMessageBody, loadReadFigures }),
+    ...messageHistory(chat, { parseMessageBody, loadReadFigures, cards }),
     ...statistics,
     ...messageChanges(chat),
     ...urgentMessages(chat),
