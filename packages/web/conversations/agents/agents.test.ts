@@ -163,34 +163,29 @@ it('follows changes on other devices, and takes out what the user removes', asyn
 
 it('keeps the order and the removal that an answer on its way does not know of', async () => {
   const list = await open()
-  vi.spyOn(pile, 'sortCommonDigital').mockResolvedValue({} as never)
-  vi.spyOn(pile, 'deleteCommonDigital').mockResolvedValue({} as never)
-  const during = async (change: () => Promise<void>) => {
+  const service = (...ids: string[]) => ({ digitalList: [agent('9', 1), ...ids.map(id => agent(id))] })
+  /** The user does it while the list is on its way, which comes before the service has answered him. */
+  const during = async (request: 'sortCommonDigital' | 'deleteCommonDigital', act: () => Promise<void>) => {
     vi.advanceTimersByTime(1500)
-    let answer = () => {}
-    const before = await pile.getCommonDigital({ tenantId: 'home' })
-    getCommon.mockReturnValueOnce(new Promise(done => (answer = () => done(before))))
+    const answers: ((reply: object) => void)[] = []
+    const later = () => new Promise<never>(done => answers.push(done as never))
+    getCommon.mockImplementationOnce(later)
+    vi.spyOn(pile, request).mockImplementation(later)
     const loaded = list.getAgentList()
-    await change()
-    answer()
+    const acted = act()
+    answers[0]!(service('1', '2', '3', '4'))
     await loaded
-    await flushPromises()
-    return idsOf(list.shown.value)
+    const meanwhile = idsOf(list.shown.value)
+    answers[1]!({})
+    await acted
+    return [meanwhile, idsOf(list.shown.value), list.loading.value]
   }
-  const service = (...ids: string[]) =>
-    getCommon.mockResolvedValue({ digitalList: [agent('9', 1), ...ids.map(id => agent(id))] })
-  expect(
-    await during(async () => {
-      service('4', '1', '2', '3')
-      await list.sort(['ipa_4', 'ipa_1', 'ipa_2', 'ipa_3'])
-    }),
-  ).toBe('4,1,2,3')
-  expect(
-    await during(async () => {
-      service('1', '2', '3')
-      await list.remove(list.shown.value[0]!)
-    }),
-  ).toBe('1,2,3')
+  getCommon.mockResolvedValue(service('4', '1', '2', '3'))
+  const sorted = during('sortCommonDigital', () => list.sort(['ipa_4', 'ipa_1', 'ipa_2', 'ipa_3']))
+  expect(await sorted).toEqual(['4,1,2,3', '4,1,2,3', false])
+  getCommon.mockResolvedValue(service('1', '2', '3'))
+  const removed = during('deleteCommonDigital', () => list.remove(list.shown.value[0]!))
+  expect(await removed).toEqual(['4,1,2,3', '1,2,3', false])
   expect(world.cache.getDigestManager().commonSecretaryList).toHaveLength(4)
 })
 

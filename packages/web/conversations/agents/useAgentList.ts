@@ -84,11 +84,23 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
     tell()
   }
 
-  /** The user has changed the list: an answer on its way does not know of it, and may not take it back. */
-  async function replaceLateAnswer(isLate = loading.value) {
-    if (!isLate) return
-    last.at = -Infinity
-    await getAgentList()
+  const changes = newestRequest()
+
+  /**
+   * The user changes the list. An answer on its way does not know of that and is dropped. What it returns asks anew, once
+   * the service has made the last change.
+   */
+  function beginChange() {
+    const isLast = changes.begin()
+    if (loading.value) {
+      loads.drop()
+      last.at = -Infinity
+    }
+    return async (isOther = false) => {
+      if (!isLast() || !(isOther || loading.value)) return
+      last.at = -Infinity
+      await getAgentList()
+    }
   }
 
   /** The answer alone may have been lost. */
@@ -103,18 +115,19 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
     const after = reorder(before, ids)
     if (after.every((agent, index) => agent === before[index])) return
     ordinary.value = after
+    const settle = beginChange()
     const digitalCodeList = [...fixed.value, ...after].map(({ digitalCode, staffId }) => ({
       digitalCode,
       staffId: staffIdOf(staffId),
     }))
     const reply = await serviceApi.pile.sortCommonDigital({ tenantId: tenantId(), digitalCodeList })
-    // one that has come meanwhile may not have known of it either
-    if (!isError(reply)) return replaceLateAnswer(loading.value || ordinary.value !== after)
+    if (!isError(reply)) return settle(ordinary.value !== after)
     if (ordinary.value === after) ordinary.value = before
     await tellFailure(reply, () => idsOf(ordinary.value) === idsOf(after))
   }
 
   async function remove({ digitalCode, staffId }: Agent) {
+    const settle = beginChange()
     const reply = await serviceApi.pile.deleteCommonDigital({ digitalCode, staffId, tenantId: tenantId() })
     if (isError(reply)) {
       return tellFailure(reply, () => !ordinary.value.some(agent => agent.staffId === staffId))
@@ -125,7 +138,7 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
     )
     Toast({ message: lang('删除成功'), type: 'success' })
     tell(staffId)
-    await replaceLateAnswer()
+    await settle()
   }
 
   useBusEvents({
