@@ -45,6 +45,7 @@ export function cardActions(stack: Stack, askReason: (refusal: Refusal) => void)
         callback({ type }) {
           stack.dismiss(action, card)
           if (type !== 'confirm') return end()
+          const bringBack = stack.hold(card)
           void acceptScheduleInvite({
             token: vuexBridge.getLogonUser()?.token,
             scheduleId: textOf(data.sid),
@@ -58,9 +59,8 @@ export function cardActions(stack: Stack, askReason: (refusal: Refusal) => void)
             },
             error(failure?: { msg?: string }) {
               end()
-              // the invitation is still open: its card comes back
-              Toast(failure?.msg || lang('网络环境差，请稍后再试。'))
-              stack.show({ dialogVersion: card.dialogVersion, dialogs: [card] })
+              // where the service has closed it, the answer alone was lost
+              if (bringBack()) Toast(failure?.msg || lang('网络环境差，请稍后再试。'))
             },
           })
         },

@@ -131,6 +131,16 @@ describe('a click', () => {
     await vi.waitFor(() => expect(accept).toHaveBeenCalled())
     expect([accept.mock.calls[0]![0], left()]).toMatchObject([{ scheduleId: 's' }, ['old', 'new']])
 
+    // the service has taken it and said so, and its answer alone was lost
+    accept.mockReset().mockImplementation(async ({ error }) => {
+      stack.close([{ dialogId: 'new' }])
+      error?.({ msg: '' } as never)
+    })
+    click(invitation, front())
+    await vi.waitFor(() => expect(accept).toHaveBeenCalled())
+    expect(left()).toEqual(['old'])
+    stack.show({ dialogs: [card('new', 2)] })
+
     // an impatient user accepts it once
     let answer = (_given: { type: string }) => {}
     const check = vi.spyOn(pageActions, 'checkScheduleConflict')

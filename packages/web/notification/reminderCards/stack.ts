@@ -12,8 +12,14 @@ const maxShowCount = 3
 /** The cards that float over the main window. The newest lies in front, and three are drawn. */
 export function createStack(now: () => number = Date.now) {
   const totalList = shallowRef<StackedCard[]>([])
+  /** Gone while the service is asked; they may have to come back. */
+  const held = new Set<StackedCard>()
   const keep = (isKept: (card: StackedCard) => boolean) =>
     void (totalList.value = totalList.value.filter(isKept))
+  function close(isClosed: (card: StackedCard) => boolean) {
+    for (const card of held) if (isClosed(card)) held.delete(card)
+    keep(card => !isClosed(card))
+  }
 
   const stack = {
     totalList,
@@ -34,8 +40,18 @@ export function createStack(now: () => number = Date.now) {
       )
     },
 
-    close: (targets: StrongDialogTarget[]) => keep(card => !targets.some(target => isTarget(card, target))),
-    closeSpecifiedType: (businessType: string) => keep(card => card.businessType !== businessType),
+    close: (targets: StrongDialogTarget[]) => close(card => targets.some(target => isTarget(card, target))),
+    closeSpecifiedType: (businessType: string) => close(card => card.businessType === businessType),
+
+    /** What it returns brings the card back, and says whether it has: somebody may have closed it meanwhile. */
+    hold(card: StackedCard) {
+      held.add(card)
+      return () => {
+        if (!held.delete(card)) return false
+        stack.show({ dialogVersion: card.dialogVersion, dialogs: [card] })
+        return true
+      }
+    },
 
     /** An action takes away the card that it names, else the one that it belongs to, unless it says not to. */
     dismiss(action: Fields, card: StackedCard) {
