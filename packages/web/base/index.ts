@@ -2,7 +2,13 @@ export { kit } from './install'
 export * from './store/index'
 
 export { type ThemeType, themeType } from './theme/themeType'
-export { type PortalTheme, applyPortalTheme, applyTheme, followSavedTheme } from './theme/applyTheme'
+export {
+  type PortalTheme,
+  applyPortalTheme,
+  applyTheme,
+  countThemes,
+  followSavedTheme,
+} from './theme/applyTheme'
 export { applyZoomFactor, initZoomFactor } from './zoom'
 export { pageQuery } from './pageQuery'
 export { languageService } from './languageService'

@@ -3,11 +3,11 @@ import { newestRequest } from '#common/newestRequest'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError } from '#http'
 import { getWebTheme } from '#http/callbacks/index'
-import { applyPortalTheme } from '#web/base'
+import { applyPortalTheme, countThemes } from '#web/base'
 import { drawWatermark } from '../tenant/watermark'
 import { attempt } from '#common/attempt'
 
-const themes = newestRequest(() => vuexBridge.getTenantId())
+const themes = newestRequest(() => `${vuexBridge.getTenantId()} ${countThemes()}`)
 
 /** Shows the tenant's theme. When the service does not answer, the page stays as it is. */
 export async function requestStyleConfig(): Promise<void> {

@@ -1,11 +1,15 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { storage } from '#common/storage'
+import { fakeShell } from '#common/testing/fakeShell'
+import * as applications from '#http/callbacks/index'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { applyPortalTheme, connectStore, useUserStore } from '#web/base'
 import { hasCommonTenant, updateContactsNoCommonTenant } from './commonTenant'
 import { updateFormateTime } from './dayChange'
+import { requestStyleConfig } from './theme'
 
 /** Contact 2 shares no tenant with the user, and about 3 the service cannot tell. */
 const service = await startRecorder(({ query: { memberId2 } }) =>
@@ -63,4 +67,18 @@ it('redraws times with the first message of a day alone', () => {
     expect(redrawn).toBe(expected)
   }
   $eventbus.$off('onUpdateFormateTime', onUpdateFormateTime)
+})
+
+it('keeps the theme that the user has chosen while the tenant’s was on its way', async () => {
+  connectStore()
+  vi.stubGlobal('korvane', fakeShell({ 'korvane.setContext': () => {} }).korvane)
+  const theme = { pcEnable: true, currentTheme: 'default' }
+  let answer = (_theme: object) => {}
+  vi.spyOn(applications, 'getWebTheme').mockReturnValue(new Promise(done => (answer = done as never)))
+  const loaded = requestStyleConfig()
+  applyPortalTheme({ ...theme, currentTheme: 'defaultDark' })
+  answer(theme)
+  await loaded
+  expect(useUserStore().userSetting.theme).toMatchObject({ currentTheme: 'defaultDark' })
+  vi.unstubAllGlobals()
 })

@@ -57,11 +57,16 @@ export function applyTheme(theme: Theme, broadcast = false, invoke = askShell) {
 
 const colour = /#[\da-f]{3,8}\b|rgba?\([\d\s.,%/]+\)/i
 
+let applied = 0
+/** How often a theme was chosen: an answer from before the last time is an old one. */
+export const countThemes = () => applied
+
 /** Shows what the tenant's portal or its workbench page chose. */
 export function applyPortalTheme(
   { pcEnable, currentTheme, theme, textColor, themeContent }: PortalTheme,
   invoke = askShell,
 ) {
+  applied++
   const isOff = !pcEnable || pcEnable === 'false'
   const type = isOff ? 'default' : typeOf({ currentTheme, theme })
   const primaryColor = colour.exec(themeContent ?? '')?.[0]
