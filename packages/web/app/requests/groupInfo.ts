@@ -27,7 +27,9 @@ export function showGroupInfo(groups: GroupBusinessInfo[]): void {
   }
 }
 
-async function loadSlice(ids: string[]) {
+/** Groups that have changed while the answer was on its way are asked for again. */
+async function loadSlice(ids: string[]): Promise<void> {
+  const hasChanged = KWIMCache.getGroupManager().changes.begin()
   const groups = await serviceApi.contacts.getGroupInfoByImGroupId({ imGroupIdList: ids })
   if (isError(groups)) {
     return logger.error({ message: '获取群业务信息失败', extra: { ids, message: groups.response.message } })
@@ -35,6 +37,8 @@ async function loadSlice(ids: string[]) {
   if (!groups?.length) return logger.warn({ message: '获取群业务信息为空', extra: { ids } })
   showGroupInfo(groups)
   await DBManager.groupDBManager.updateGroupCate(groups)
+  const changed = groups.flatMap(({ imGroupId }) => (hasChanged(imGroupId) ? imGroupId : []))
+  if (changed.length) await loadSlice(changed)
 }
 
 const listedGroups = () =>

@@ -112,7 +112,29 @@ it('loads what the services know of groups in slices, and goes on after a failed
   await getGroupInfoByImGroupId()
   await getGroupInfoByImGroupId(Array.from({ length: 401 }, (_, index) => `g${index}`))
   expect(ask.mock.calls.map(([{ imGroupIdList }]) => imGroupIdList.length)).toEqual([200, 200, 1])
-  expect(world.cache.getGroupManager().get('g400')).toMatchObject({ groupType: 'project', spaceId: '7' })
+  const groups = world.cache.getGroupManager()
+  expect(groups.get('g400')).toMatchObject({ groupType: 'project', spaceId: '7' })
+
+  // one is turned into a super group before the answer is here
+  const file = openDatabase()
+  connectDatabase(file.host)
+  const infoOf = (imGroupId: string, superFlag: number) => ({
+    imGroupId,
+    gid: 1,
+    groupType: 3,
+    qzId: 7,
+    ytenantId: 't',
+    superFlag,
+  })
+  ask.mockClear().mockImplementationOnce(async () => {
+    groups.changes.note('g1')
+    return [infoOf('g1', 0), infoOf('g2', 0)]
+  })
+  ask.mockResolvedValue([infoOf('g1', 1)])
+  await getGroupInfoByImGroupId(['g1', 'g2'])
+  expect(ask.mock.calls.map(([{ imGroupIdList }]) => imGroupIdList)).toEqual([['g1', 'g2'], ['g1']])
+  expect(groups.get('g1')?.superFlag).toBe(1)
+  file.close()
 })
 
 it('brings the groups up to date from the last change, for each member and each database', async () => {
