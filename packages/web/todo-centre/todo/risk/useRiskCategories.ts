@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { systemClock } from '#common/clock'
 import { newestRequest } from '#common/newestRequest'
+import { overtaking } from '#common/overtaking'
 import { textOf } from '#common/json'
 import type { CategoryNode } from '../../centre/types'
 import { noRisk } from '../list/filters'
@@ -37,27 +38,28 @@ export function useRiskCategories() {
   const newest = newestRequest()
   /** The categories stand there without them by now. */
   let isLate = false
-  /** To-dos have come or gone since the service was asked how many there are. */
-  let isOutdated = false
+  /** To-dos that have come or gone. */
+  const counted = overtaking()
 
   const isChildOfPriority = (node: CategoryNode) => Boolean(node.isAiRiskCategory)
 
-  function ask() {
-    isOutdated = false
-    return getRiskCategoryItems()
+  /** What it counts is of use when nothing has changed meanwhile. */
+  async function ask(isWanted: () => boolean): Promise<RiskCategoryItem[] | undefined> {
+    const hasChanged = counted.begin()
+    const items = await getRiskCategoryItems()
+    return items && hasChanged() && isWanted() ? ask(isWanted) : items
   }
 
   async function load() {
     const isWanted = newest.begin()
     isLate = false
-    const asked = ask()
+    const asked = ask(isWanted)
     if (!riskCategoryItems.value?.length) {
       const kept = await readRiskCategoryItems()
       if (!isWanted()) return
       riskCategoryItems.value = kept ?? riskCategoryItems.value
     }
-    let items = await asked
-    while (items && isOutdated && isWanted()) items = await ask()
+    const items = await asked
     if (!isWanted()) return
     if (items) void keepRiskCategoryItems(items)
     // what stands there must not move under the pointer: the next opening has them
@@ -116,7 +118,7 @@ export function useRiskCategories() {
     /** A to-do has come or gone. */
     count(todo: Tagged, type?: string) {
       if (!hasRiskTags(todo)) return
-      isOutdated = true
+      counted.note('')
       if (!riskCategoryItems.value?.length) return void load()
       riskCategoryItems.value = updateRiskCategoryCounts(riskCategoryItems.value, todo, type)
       void keepRiskCategoryItems(riskCategoryItems.value)
