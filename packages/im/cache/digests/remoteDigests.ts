@@ -31,6 +31,13 @@ function showAsRead({ id, contactReadedVersion = 0 }: RecentDigest): void {
   if (read) messages.clearSendState(read.id)
 }
 
+/** The row that was just stored does not know what the user has read since the service made its list. */
+function keepReading({ id, readedVersion = 0 }: RecentDigest): void {
+  const entry = KWIMCache.getDigestManager().getConversation(id)
+  if (!entry || entry.isReadAssumed || entry.readedVersion <= readedVersion) return
+  void KWIMCache.database.digest.updateReadVersion({ room: id, readedVersion: entry.readedVersion })
+}
+
 /** Whether there was something to take over. */
 function takeExisting(digest: RecentDigest, removal: number | undefined, noOffline?: boolean): boolean {
   const digests = KWIMCache.getDigestManager()
@@ -42,6 +49,7 @@ function takeExisting(digest: RecentDigest, removal: number | undefined, noOffli
     lastMessage.deleteMsg = Boolean(removal)
   }
   digests.updateCache({ ...digest, lastMessage })
+  keepReading(digest)
   showAsRead(digest)
   if (readedVersion) {
     void KWIMCache.database.message.updateMessgeState({ oppositeId: id, sessionVersion: readedVersion })

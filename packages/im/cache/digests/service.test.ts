@@ -46,15 +46,16 @@ test('a list that was on its way neither takes off what was written in since, no
   const lastPull = () => JSON.stringify(rows("SELECT value FROM cache WHERE keyword = 'digestTs'"))
   const digests = cache.getDigestManager()
   const unread = () => ['2001', '2002', '2003'].map(id => digests.get(id)?.unreadNum)
-  const storedIds = () => rows("SELECT id FROM digest WHERE id LIKE '200_' ORDER BY id")
+  const stored = () =>
+    rows("SELECT id, sessionVersion, readedVersion FROM digest WHERE id LIKE '200_' ORDER BY id")
   const takeOff = (id: string) => ask(digests.removeRecentDigest, { id, type: 'chat' as const })
 
   for (const from of [2001, 2002, 2003]) write(from)
   await signIn()
   await vi.waitFor(() => expect(allDigestLoaded).toHaveBeenCalled())
-  write(2002)
+  for (const from of [2002, 2003]) write(from)
   await takeOff('2001')
-  await vi.waitFor(() => expect(unread()).toEqual([undefined, 2, 1]))
+  await vi.waitFor(() => expect(unread()).toEqual([undefined, 2, 2]))
 
   const before = lastPull()
   const path = '/sysadmin/rest/user/drumlet/zeq/2006/contactsmessage/digests'
@@ -63,13 +64,20 @@ test('a list that was on its way neither takes off what was written in since, no
     path,
     () => cache.initLoadModules(),
     async () => {
-      write(2001)
+      cache.getMessageManager().renderMessageList('2003')
+      for (const from of [2001, 2003]) write(from)
       await takeOff('2002')
       await vi.waitFor(() => expect(unread()).toEqual([1, undefined, 1]))
     },
   )
   await vi.waitFor(() => expect(lastPull()).not.toBe(before))
   expect(unread()).toEqual([1, undefined, 1])
-  expect(storedIds()).toEqual([{ id: '2001' }, { id: '2003' }])
+  // for the next start, too
+  await vi.waitFor(() =>
+    expect(stored()).toMatchObject([
+      { id: '2001', sessionVersion: 2 },
+      { id: '2003', sessionVersion: 3, readedVersion: 2 },
+    ]),
+  )
   leave()
 })

@@ -19,6 +19,10 @@ const isListed = "state IS NOT 'remove' AND lastMessage <> ''"
 const allHidden = `json_patch(
   coalesce((SELECT nullif(unreadNotVisibleMsgIds, '') FROM digest WHERE id = @id), '{}'), @unreadNotVisibleMsgIds)`
 
+/** A message has come since the service listed the conversation, and made a newer row of it. */
+const isOlder = `EXISTS (SELECT 1 FROM digest
+  WHERE id = @id AND sessionVersion > @sessionVersion AND @state IS NOT 'remove')`
+
 export function conversations({ dbClient, manager }: DatabaseTools) {
   const updateColumn = ['lastMessage', 'sessionVersion', 'dateline', 'contentType']
   /** The first of a conversation may make its row, the last one stays in it; those between leave no trace. */
@@ -30,7 +34,7 @@ export function conversations({ dbClient, manager }: DatabaseTools) {
   })
 
   return {
-    /** Replaces whole rows. `success` gets the first one, once all are stored. */
+    /** Replaces whole rows, but for newer ones. `success` gets the first one, once all are stored. */
     async insertDigest(
       given: ConversationRecord | readonly ConversationRecord[],
       success?: (first?: object) => void,
@@ -39,7 +43,12 @@ export function conversations({ dbClient, manager }: DatabaseTools) {
       if (!given) return
       const data = listOf(given).filter(hasId).map(toDigestRow)
       const store = async () => {
-        await manager.insert({ tableName: 'digest', data, values: { unreadNotVisibleMsgIds: allHidden } })
+        await manager.insert({
+          tableName: 'digest',
+          data,
+          values: { unreadNotVisibleMsgIds: allHidden },
+          unless: isOlder,
+        })
         return data[0]
       }
       await report(store, { success, error })
