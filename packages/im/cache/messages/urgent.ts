@@ -133,8 +133,10 @@ export function urgentMessages(): UrgentMessages {
         dingPackets,
         success(answer) {
           const rows = (answer.list ?? []).map(({ packetId: id, unread, read }) => {
-            const [unreadList, readList] = [idsOf(unread), idsOf(read)]
             const message = KWIMCache.getMessageManager().get(id)
+            // somebody may have read it while the answer was on its way
+            const readList = [...new Set([...idsOf(read), ...(message?.urgentInfo?.readList ?? [])])]
+            const unreadList = idsOf(unread).filter(member => !readList.includes(member))
             if (message?.urgentInfo) message.build({ urgentInfo: { id, unreadList, readList } })
             return { id, unreadList, readList, unreadNum: unreadList.length }
           })

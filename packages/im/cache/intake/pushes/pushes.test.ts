@@ -498,8 +498,12 @@ describe('an urgent message', () => {
     await keep('own', 1, { from: '1001', to: '1002' })
     push('dingMsg', { packetId: 'own', chatId: sender, dingTs: 1 }, '1001')
     push('dingMsg', { packetId: 'other', chatId: group, dingTs: 1, dingUserIds: ['1002', '1003'] }, '1001')
+    messages().getUrgentMessageReadState({ dingPackets: ['own'] })
     push('dingRead', { packetIds: ['own', 'other'], readUser: sender })
     push('dingRead', { packetIds: ['own'], readUser: sender })
+    // from before he has read it
+    const list = [{ packetId: 'own', unread: [sender], read: [] }]
+    world.askedFor('getUrgentMessageReadState')[0]!.success!({ list })
     await world.pass()
     expect(messages().get('own')?.urgentInfo).toMatchObject({
       unreadNum: 0,
