@@ -205,6 +205,8 @@ describe('the copilot', () => {
     await removeAssistant()
     showKnownAssistants()
     expect(entries().sort()).toEqual(stored)
+    await push({ contentType: 'SETTING', isTop: true })
+    expect(entries()).toContainEqual(['s1', '日程', '新建议', 1, true])
   })
 
   it('changes a row as its pushes say, and passes on what other devices did', async () => {

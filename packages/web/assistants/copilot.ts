@@ -45,8 +45,12 @@ function addAssistant(assistant: DigitalAiAssistant) {
 const knownKey = () => `${storageKeyStarts.copilots}${currentTenant()}_${useUserStore().userInfo.member_id}`
 
 /** Those of the last time stand in the list from the start, in their places. */
-export const showKnownAssistants = () =>
-  storage.get<DigitalAiAssistant[]>(knownKey(), []).forEach(addAssistant)
+export function showKnownAssistants() {
+  const known = storage.get<DigitalAiAssistant[]>(knownKey(), [])
+  known.forEach(addAssistant)
+  // who was allowed to use them is so until the service says something else
+  permissOfCopilot ||= known.length > 0
+}
 
 async function updateDigitalAiAssistants() {
   const tenantId = currentTenant()
