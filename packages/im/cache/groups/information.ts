@@ -37,10 +37,15 @@ async function load(group: IMGroup, force: boolean): Promise<void> {
   group.loadedInfo = group.querying = false
 }
 
-/** The row of the local table, or nothing but the id. With a name and members it needs no question to the service. */
+/**
+ * The row of the local table, or nothing but the id. With a name and members it needs no question to the service. One
+ * that a push has changed meanwhile is read again.
+ */
 export async function storedGroup(id: string): Promise<GroupUpdate> {
+  const hasChanged = KWIMCache.getGroupManager().changes.begin()
   try {
     const row = await KWIMCache.database.digest.getGroupById({ id })
+    if (hasChanged(id)) return storedGroup(id)
     if (row?.id) return { ...row, loadDB: true, loadedInfo: Boolean(row.name) && row.members?.length !== 0 }
   } catch (err) {
     logger.warn({ message: '读取本地群组失败', extra: { id, err } })
