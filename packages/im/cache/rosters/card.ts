@@ -10,6 +10,8 @@ import { readWorkStatus } from './workStatus'
 
 export type CardOptions = Pick<RosterUpdate, 'force' | 'infoLoaded' | 'updateDB' | 'vcard'>
 
+type WithLaterChanges = (card: RosterUpdate) => RosterUpdate
+
 /** Looks the card up in the local table, and asks the service when there is none or an old one. */
 export async function loadCard(
   roster: IMRoster,
@@ -24,8 +26,9 @@ export async function loadCard(
   roster.needsCard ||= Boolean(force) || roster.id === KWIMCache.chat.getUserID()
   if (roster.querying) return
   roster.querying = true
+  const withLaterChanges = KWIMCache.getRosterManager().changes.begin()
   const row = vcard ? undefined : await storedCard(roster.id)
-  if (row) readStored(roster, row)
+  if (row) readStored(roster, row, withLaterChanges)
   if (roster.needsCard || roster.isExpires() || !(row || roster.isNamed)) return requestCard(roster)
   keepCard(roster, {})
   if (updateDB) roster.save()
@@ -40,9 +43,9 @@ async function storedCard(id: string): Promise<StoredContact | undefined> {
   }
 }
 
-function readStored(roster: IMRoster, row: StoredContact): void {
+function readStored(roster: IMRoster, row: StoredContact, withLaterChanges: WithLaterChanges): void {
   changeRecord(roster, () => {
-    roster.baseInfo(row)
+    roster.baseInfo(withLaterChanges(row as RosterUpdate))
     // What has been heard since is newer.
     if (!Object.keys(roster.workStatus).length) roster.workStatus = readWorkStatus(readFields(row.workStatus))
   })
@@ -53,11 +56,12 @@ function requestCard(roster: IMRoster): void {
   function fail() {
     roster.loadedInfo = roster.querying = false
   }
+  const withLaterChanges = KWIMCache.getRosterManager().changes.begin()
   KWIMCache.chat.getBatchVCards({
     id: roster.id,
     success: inSession(card => {
       if (!card) return fail()
-      keepCard(roster, { ...card, dateline: KWIMCache.clock.now() })
+      keepCard(roster, withLaterChanges({ ...card, id: roster.id, dateline: KWIMCache.clock.now() }))
       roster.save()
       answer(roster)
     }),

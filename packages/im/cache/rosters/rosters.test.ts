@@ -212,6 +212,19 @@ test('who the friends are is asked for until the service says it', async () => {
   expect(loaded).toHaveBeenCalledOnce()
 })
 
+test('a friend who has a new name since keeps it when his stored card and that of the service come', async () => {
+  const getRosterInfo = async () => named('2', '旧名') as never
+  const { cache, askedFor, pass } = createTestCache({ database: { roster: { getRosterInfo } } })
+  const friend = cache.getRosterManager().updateCache({ id: '2' })!
+  const rename = (name: string) => eventHandlers.onRosterUpdated({ id: '2', name, subscription: 'both' })
+  rename('新名')
+  await pass()
+  expect(friend.name).toBe('新名')
+  rename('更新的名')
+  askedFor('getBatchVCards')[0]!.success!(named('2', '新名'))
+  expect(friend.name).toBe('更新的名')
+})
+
 test('what has become of a contact while the service was asked is not taken back by its answer', () => {
   const { cache, askedFor, callsOf } = createTestCache({ chat: { isOnline: () => true } })
   const rosters = cache.getRosterManager()
