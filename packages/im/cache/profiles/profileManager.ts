@@ -34,9 +34,12 @@ type Operation =
   | 'setGroupAssistant'
   | 'cancelGroupAssistant'
 
-/** By setting and conversation, which of the user's changes the service has agreed to last. */
+/** By setting and conversation, which of the user's changes the service has agreed to last, or told of. */
 const agreed = new Map<string, number>()
 let asked = 0
+
+/** The service tells all devices of a change before it answers: what it has told since an answer was due is newer. */
+const tell = (setting: Setting, id: string) => void agreed.set(`${setting} ${id}`, ++asked)
 
 /** Says with the answer to a change whether no newer one of the same setting has been answered before. */
 function inTurn(setting: Setting, id: string): () => boolean {
@@ -157,10 +160,12 @@ export class ProfileManager {
   }
 
   setMuteCache({ isMute, ...conversation }: Conversation & { isMute: boolean }): Peer | undefined {
+    tell('mute', conversation.id)
     return this.change('mute', conversation, isMute)
   }
 
   setStickCache({ isStick, ...conversation }: Conversation & { isStick: boolean }): Peer | undefined {
+    tell('stick', conversation.id)
     return this.change('stick', conversation, isStick)
   }
 
@@ -168,6 +173,7 @@ export class ProfileManager {
     isGroupAssistant,
     ...conversation
   }: Conversation & { isGroupAssistant: boolean }): Peer | undefined {
+    tell('groupAssistant', conversation.id)
     return this.change('groupAssistant', conversation, isGroupAssistant)
   }
 

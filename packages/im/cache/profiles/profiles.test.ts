@@ -131,6 +131,13 @@ describe('the settings of conversations', () => {
     world.askedFor('cancelMute')[0]!.success!({ id: 'g1', type: 'groupchat' })
     world.askedFor('mute')[0]!.success!({ id: 'g1', type: 'groupchat' })
     expect([peer.mute, success.mock.calls]).toEqual([false, [[peer, request]]])
+
+    profiles.mute(request)
+    profiles.setMuteCache({ id: 'g1', type: 'groupchat', isMute: true })
+    // on the phone
+    profiles.setMuteCache({ id: 'g1', type: 'groupchat', isMute: false })
+    world.askedFor('mute')[1]!.success!({ id: 'g1', type: 'groupchat' })
+    expect(peer.mute).toBe(false)
   })
 
   test('move a conversation in the list', () => {
