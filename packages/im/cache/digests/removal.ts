@@ -20,17 +20,17 @@ export function removeRecentDigest({ id, type, success, error }: Removal): void 
   const digests = KWIMCache.getDigestManager()
   const isCurrent = currentSession()
   const [entry, neighbour] = [digests.get(id), neighbourOf(id)]
+  const newest = () => digests.getConversation(id)?.sessionVersion ?? 0
+  const before = newest()
   KWIMCache.chat.removeRecentDigest({
     id,
     type: type as ChatType | undefined,
     success: isRemoved => {
       if (!isRemoved || !isCurrent()) return
       // All devices are told, this one too: the entry may be gone before the answer is here.
-      const { removed = entry, target = neighbour && digests.get(neighbour.id) } = dropConversation(
-        id,
-        type,
-        '删除摘要入口1',
-      )
+      // What has been written since brings it back.
+      const dropped = newest() > before ? undefined : dropConversation(id, type, '删除摘要入口1')
+      const { removed = entry, target = neighbour && digests.get(neighbour.id) } = dropped ?? {}
       if (entry instanceof IMFoldDigest) removeMembers(entry)
       success?.({ id, type, removed, target })
     },

@@ -81,3 +81,27 @@ test('a list that was on its way neither takes off what was written in since, no
   )
   leave()
 })
+
+test('a conversation that was taken off the list is back with a new message, though the answer comes after it', async () => {
+  const { cache, signIn, leave } = createCacheMember(service, 2007)
+  const digests = cache.getDigestManager()
+  const write = (content: string) => service.control.message({ from: 2001, to: 2007, content })
+  const shows = (digest?: string) => vi.waitFor(() => expect(digests.get('2001')?.digest).toBe(digest))
+  write('在吗')
+  await signIn()
+  await shows('在吗')
+  const removed = vi.fn()
+  await whileAnswering(
+    service,
+    '/sysadmin/rest/user/drumlet/zeq/2007/remove/contacts/user/2001',
+    () => digests.removeRecentDigest({ id: '2001', type: 'chat', success: removed }),
+    async () => {
+      await shows(undefined)
+      write('还有一件事')
+      await shows('还有一件事')
+    },
+  )
+  await vi.waitFor(() => expect(removed).toHaveBeenCalled())
+  expect(digests.get('2001')).toMatchObject({ digest: '还有一件事', unreadNum: 1 })
+  leave()
+})
