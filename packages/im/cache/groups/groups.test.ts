@@ -237,6 +237,16 @@ test('a group that was left does not come back while its chat is still open', ()
   expect(onRemoveDigest.mock.calls).toEqual([[{ id: 'g1', type: 'groupchat' }]])
 })
 
+test('whoever is fetched back into a group that he has left stays there, though the answer comes after that', () => {
+  const { groups, askedFor } = createGroup()
+  groups.exitChatGroup({ to: 'g1' })
+  eventHandlers.onKickedOutGroup({ id: 'k1', from: 'g1', to: me })
+  expect(groups.get('g1')).toBeUndefined()
+  eventHandlers.onGroupUpdate({ id: 'g1', name: '研发群', creater: '2', type: 'invite', operhand: [me] })
+  askedFor('exitChatGroup')[0]!.success!({ id: 'g1', from: 'g1', to: me })
+  expect(groups.get('g1')?.name).toBe('研发群')
+})
+
 test('a refused change leaves the group as it is', () => {
   const refuse = ({ error }: { error?: (reason: unknown) => void }) => error?.('no')
   const { groups, group, callsOf } = createGroup(

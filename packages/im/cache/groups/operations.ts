@@ -112,6 +112,9 @@ export const groupChanges = (): GroupChanges => ({
 
   exitChatGroup: ending(
     change('exitChatGroup', anyone, group => {
+      // the others may have fetched him back before the answer came
+      const now = groups().get(group.id)
+      if (now && now !== group) return group.id
       const id = leave(group, '删除摘要入口 退出群聊')
       const { digest } = KWIMCache.database
       KWIMCache.getMessageManager().deleteMsgById(id)
