@@ -207,6 +207,23 @@ describe('versions', () => {
     expect(world.callsOf('digest.updateDigestInfo')).toMatchObject([{ id: 'g1', sessionVersion: 4 }])
   })
 
+  test('that come late take back nothing that is stored of what was read or written since', async () => {
+    digests.updateCache({ id: '1002', type: 'chat', sessionVersion: 4, readedVersion: 1 })
+    const compare = async (since: object) => {
+      void digests.checkloclaDigestIsNeedUpdate({})
+      digests.updateCache({ id: '1002', type: 'chat', ...since })
+      const asked = world.askedFor('getDigestVersion').at(-1)!
+      asked.success!({ [address('1002')]: { readVersion: 1, sessionVersion: 4 } })
+      await world.pass(10)
+      pulls.pop()?.success!({ list: [] })
+      return world.callsOf('digest.updateDigestInfo').length
+    }
+    await compare({ readedVersion: 4 })
+    expect(world.callsOf('digest.updateDigestInfo')).toMatchObject([{ sessionVersion: 4, readedVersion: 4 }])
+    expect(await compare({ sessionVersion: 5 })).toBe(1)
+    expect(world.callsOf('digest.updateReadVersion')).toEqual([{ room: '1002', readedVersion: 4 }])
+  })
+
   test('leave a digital assistant what it is', async () => {
     const assistant = digests.updateCache({ id: 'copilot-daily', type: 'digitalAiAssistantDigest' })!
     void digests.checkloclaDigestIsNeedUpdate({})

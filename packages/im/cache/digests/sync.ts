@@ -41,7 +41,13 @@ export function catchUp(summary: VersionSummary): void {
     if (newest) logger.info({ message: '有消息更新', extra: { digestId: summary.id, msgId: newest.id } })
     const update = newest ? { ...summary, lastMessage: newest } : summary
     digests.updateCache(update)
-    void KWIMCache.database.digest.updateDigestInfo(update)
+    const { digest } = KWIMCache.database
+    const entry = digests.getConversation(summary.id)
+    const { sessionVersion, readedVersion } = entry?.isReadAssumed === false ? entry : summary
+    // a newer message has left its row meanwhile
+    if (sessionVersion > summary.sessionVersion)
+      void digest.updateReadVersion({ room: summary.id, readedVersion })
+    else void digest.updateDigestInfo({ ...update, readedVersion })
   })
 }
 
