@@ -12,6 +12,9 @@ import { type InfoOptions, applyInfo, loadInfo } from './information'
 import { gidIn, readGroupId, spaceIdIn } from './kind'
 import { type MemberChange, changeMembers, firstNames, jointName } from './members'
 
+/** Under which the removal of a member is noted. */
+export const memberKey = (groupId: string, memberId: string) => `${groupId} ${memberId}`
+
 /** A group, and the list of its members by their ids. The first who joined stands first. */
 export class IMGroup extends BaseList<IMGroupMember> {
   id = ''
@@ -250,6 +253,7 @@ export class IMGroup extends BaseList<IMGroupMember> {
   }
 
   removeMember(id: string): void {
+    KWIMCache.getGroupManager().changes.note(memberKey(this.id, id))
     this.remove(id)
     this.administrator?.remove(id)
     KWIMCache.changedList(this)

@@ -247,6 +247,18 @@ test('whoever is fetched back into a group that he has left stays there, though 
   expect(groups.get('g1')?.name).toBe('研发群')
 })
 
+test('a member who is taken in again stays, though the answer to his removal comes after that', () => {
+  const { groups, group, askedFor } = createGroup({
+    members: [member(me, { affiliation: 'owner' }), member('2')],
+  })
+  groups.kickGroupMember({ to: 'g1', member: '2' })
+  eventHandlers.onKickedOutGroup({ id: 'k1', from: 'g1', to: '2' })
+  expect(group.get('2')).toBeUndefined()
+  eventHandlers.onGroupUpdate({ id: 'g1', creater: me, type: 'invite', operhand: ['2'] })
+  askedFor('kickGroupMember')[0]!.success!({ id: 'g1', creater: me, numberOfMembers: 1 })
+  expect([group.keys(), group.numberOfMembers]).toEqual([[me, '2'], 2])
+})
+
 test('a refused change leaves the group as it is', () => {
   const refuse = ({ error }: { error?: (reason: unknown) => void }) => error?.('no')
   const { groups, group, callsOf } = createGroup(

@@ -3,7 +3,7 @@ import type { Callbacks, KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
 import type { GroupUpdate } from '../types'
 import { ask } from './ask'
-import type { IMGroup } from './group'
+import { type IMGroup, memberKey } from './group'
 import type { GroupChanges, GroupRequest } from './records'
 
 type Right = (group: IMGroup) => boolean
@@ -133,13 +133,23 @@ export const groupChanges = (): GroupChanges => ({
   assignmentAdministrator: change('assignmentAdministrator', owner, (_group, _reply, options) => options),
   cancelAdministrator: change('cancelAdministrator', owner, (_group, _reply, options) => options),
 
-  kickGroupMember: change('kickGroupMember', manager, (group, reply, { member }) => {
-    const { members, numberOfMembers } = reply
-    if (members) group.clearMemberCache()
-    group.removeMember(member)
-    void KWIMCache.database.digest.deleteMemberById({ groupId: group.id, memberId: member })
-    return merge(group, { members, numberOfMembers })
-  }),
+  kickGroupMember(options) {
+    const hasChanged = groups().changes.begin()
+    const kick: GroupChanges['kickGroupMember'] = change(
+      'kickGroupMember',
+      manager,
+      (group, reply, { member }) => {
+        // he may have been taken in again before the answer came
+        if (hasChanged(memberKey(group.id, member)) && group.get(member)) return group
+        const { members, numberOfMembers } = reply
+        if (members) group.clearMemberCache()
+        group.removeMember(member)
+        void KWIMCache.database.digest.deleteMemberById({ groupId: group.id, memberId: member })
+        return merge(group, { members, numberOfMembers })
+      },
+    )
+    kick(options)
+  },
 
   // The announcement itself comes with a push.
   setGroupAnnouncement: change('setGroupAnnouncement', manager, merge),
