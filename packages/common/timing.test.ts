@@ -3,6 +3,7 @@ import { debounceCall, memoizeWithTtl, throttleCall } from './calls'
 import { CountDown } from './countDown'
 import { $eventbus } from './eventbus'
 import { type RetryPlan, RetryScheduler } from './retryScheduler'
+import { overtaking } from './overtaking'
 import { untilAnswered } from './untilAnswered'
 import { FakeClock } from './testing/fakeClock'
 
@@ -144,4 +145,22 @@ it('asks until there is an answer, one question at a time, and ever less often',
   isWanted = false
   clock.advance(100_000)
   expect(asked).toHaveLength(13)
+})
+
+it('asks less and less often while every answer is out of date when it comes', () => {
+  const clock = new FakeClock(0)
+  const [success, error, changes] = [vi.fn(), vi.fn(), overtaking()]
+  let asked = 0
+  function ask({ success: answer }: { success: (count: number) => void }) {
+    clock.after(100, () => answer(++asked))
+  }
+  untilAnswered(ask, { success, error }, { event: 'x', clock, watch: changes.watch('group') })
+  for (let at = 0; at < 20_000; at += 50) {
+    changes.note('group')
+    clock.advance(50)
+  }
+  expect([asked, success.mock.calls]).toEqual([6, []])
+  changes.note('another')
+  clock.advance(20_000)
+  expect([success.mock.calls, error.mock.calls]).toEqual([[[7]], []])
 })

@@ -16,6 +16,8 @@ interface Patience {
   event: string
   /** Whether somebody still waits for the answer. */
   isWanted?: () => boolean
+  /** Begins with each question. What it returns says whether its answer is out of date, and counts as none. */
+  watch?: () => () => boolean
   clock?: Clock
 }
 
@@ -26,7 +28,7 @@ interface Patience {
 export function untilAnswered<Options extends Callbacks>(
   operation: (options: Options) => void,
   options: Options,
-  { event, isWanted = () => true, clock = systemClock }: Patience,
+  { event, isWanted = () => true, watch = () => () => false, clock = systemClock }: Patience,
 ): void {
   const scheduler = new RetryScheduler(clock)
   const stop = () => scheduler.unRegistTimeoutHandler(event)
@@ -37,19 +39,29 @@ export function untilAnswered<Options extends Callbacks>(
     if (!isWanted()) return stop()
     if (isAsking) return
     isAsking = true
+    const isOutdated = watch()
+
+    /** Says whether somebody still waits. */
+    function askLater(): boolean {
+      isAsking = false
+      if (!isWanted()) {
+        stop()
+        return false
+      }
+      grow()
+      if (++failures === GROWN) plan.retryInterval = LONGEST
+      if (!scheduler.events.has(event)) scheduler.registTimeoutHandler(plan)
+      return true
+    }
     operation({
       ...options,
       success(...answer: never[]) {
+        if (isOutdated()) return void askLater()
         stop()
         options.success?.(...answer)
       },
       error(...reason: never[]) {
-        isAsking = false
-        if (!isWanted()) return stop()
-        grow()
-        if (++failures === GROWN) plan.retryInterval = LONGEST
-        if (!scheduler.events.has(event)) scheduler.registTimeoutHandler(plan)
-        options.error?.(...reason)
+        if (askLater()) options.error?.(...reason)
       },
     })
   }

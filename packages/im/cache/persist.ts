@@ -7,6 +7,11 @@ interface Callbacks {
   error?: (...reason: never[]) => void
 }
 
+interface Watched {
+  /** Begins with each question. What it returns says whether its answer is out of date: then it is asked for again. */
+  watch?: () => () => boolean
+}
+
 const questions = new Map<string, ReturnType<typeof newestRequest>>()
 
 /**
@@ -16,8 +21,9 @@ const questions = new Map<string, ReturnType<typeof newestRequest>>()
 export function persist<Options extends Callbacks>(
   name: string,
   operation: (options: Options) => void,
-  options: NoInfer<Options>,
+  { watch, ...given }: NoInfer<Options> & Watched,
 ): void {
+  const options = given as Options
   const question = questions.get(name) ?? newestRequest(() => KWIMCache.getDigestManager().session)
   questions.set(name, question)
   const isWanted = question.begin()
@@ -26,5 +32,5 @@ export function persist<Options extends Callbacks>(
     questions.delete(name)
     options.success?.(...answer)
   }
-  untilAnswered(operation, { ...options, success }, { event: name, clock: KWIMCache.clock, isWanted })
+  untilAnswered(operation, { ...options, success }, { event: name, clock: KWIMCache.clock, isWanted, watch })
 }

@@ -66,12 +66,11 @@ async function readUrgentVersions(): Promise<Record<string, number>> {
 
 function getRemoteTodo(options?: Parameters<DigestLoading['getRemoteTodo']>[0]): void {
   if (!options) return
-  const hasChanged = KWIMCache.getDigestManager().recounts.begin()
   persist('getTodoDigest', KWIMCache.chat.getTodoDigest, {
+    watch: KWIMCache.getDigestManager().recounts.watch(KWIMCache.getConfig().TODO_CONFIG.id),
     accessToken: KWIMCache.getAccessToken(),
     sessionId: KWIMCache.getSessionId(),
     success(summary) {
-      if (hasChanged(KWIMCache.getConfig().TODO_CONFIG.id)) return getRemoteTodo(options)
       const entry = summary && showTodos(summary)
       options.success?.(entry)
     },

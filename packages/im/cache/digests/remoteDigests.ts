@@ -84,13 +84,12 @@ function takeUrgent({ map }: RecentDigests, urgentLoaded: Options['urgentLoaded'
 
 function countNotifications(notifyId: NotifyAccount): void {
   const digests = KWIMCache.getDigestManager()
-  const hasChanged = digests.recounts.begin()
   persist(`getNotifyUnread ${notifyId}`, KWIMCache.chat.getNotifyUnread, {
+    watch: digests.recounts.watch(notifyId),
     alarm: notifyId.endsWith('alarm'),
     sessionId: KWIMCache.getSessionId(),
     accessToken: KWIMCache.getAccessToken(),
     success({ unread }) {
-      if (hasChanged(notifyId)) return countNotifications(notifyId)
       const unreadNum = Number(unread) || 0
       // Few have alarms: their entry comes with the first one.
       const isFirst = notifyId === 'notify_alarm' && unreadNum > 0 && !digests.get(notifyId)

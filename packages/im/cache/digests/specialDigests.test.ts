@@ -112,6 +112,7 @@ test('numbers that were on their way when something came or was read are asked f
   answer('getTodoDigest', { todoCount: 2, unReadCount: 2, abstractItem: {} })
   answer('getNotifyUnread', { unread: 6 })
   expect(shown()).toMatchObject([{ todoCount: 3, digest: '报销' }, { unreadNum: 5 }])
+  world.clock.advance(500)
   expect(world.askedFor('getTodoDigest')).toHaveLength(2)
   expect(world.askedFor('getNotifyUnread')).toHaveLength(3)
 })

@@ -476,3 +476,19 @@ test('finds stored groups by their names and by those of their members', async (
   expect(await groups.getGroupLabels()).toEqual(['l1'])
   close()
 })
+
+test('groups that change one after the other are asked for less and less often', async () => {
+  const { cache, groups, askedFor, answers, pass } = createGroup()
+  let ts = 1
+  answers.chat.getChatGroups = ({ success }) =>
+    void cache.clock.after(100, () => success?.({ ts: ++ts, roomItems: [{ id: 'g1', name: '旧名' }] }))
+  await groups.initCache({})
+  for (let at = 0; at < 200; at++) {
+    groups.changes.note('g1')
+    await pass(50)
+  }
+  expect(askedFor('getChatGroups').map(({ startDate }) => startDate)).toEqual([0, 2, 3, 4, 5])
+  cache.logout()
+  await pass(100_000)
+  expect(askedFor('getChatGroups')).toHaveLength(5)
+})

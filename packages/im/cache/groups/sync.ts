@@ -4,11 +4,14 @@ import type { GroupRecord } from '#im/client'
 import { KWIMCache } from '../cache'
 import { leaveGroup } from '../intake/leaving'
 import { persist } from '../persist'
+import { inSession } from '../session'
 import type { GroupUpdate } from '../types'
 import type { GroupSync } from './records'
 
 /** A list names the first members of a group alone. */
 const MEMBERS = 30
+/** Many groups may change one after the other: the service is asked less and less often. */
+const LONGEST_PAUSE = 60_000
 
 /** Takes a changed group over when it is cached. When its members are not the same any more, they are loaded again. */
 function refresh(item: GroupRecord): void {
@@ -31,14 +34,17 @@ export const groupSync = (): GroupSync => ({
   async initCache({ remoteLoaded, error }) {
     const groups = KWIMCache.getGroupManager()
 
-    function pull(since: number): void {
+    function pull(since: number, pause = 0): void {
       const hasChanged = groups.changes.begin()
       groups.getRemote({
         timeStamp: since,
         success(answer) {
           remoteLoaded?.(answer, since)
+          const { roomItems = [], ts } = answer
+          if (!ts || !roomItems.some(({ id }) => hasChanged(id))) return
           // the answer has taken that back
-          if (hasChanged() && answer.ts) pull(answer.ts)
+          const again = inSession(() => pull(ts, Math.min(2 * pause + 500, LONGEST_PAUSE)))
+          KWIMCache.clock.after(pause, again)
         },
         error,
       })

@@ -42,6 +42,7 @@ test('what was put off or handled while the service was asked for its items is a
   messages.removeLaterEvents(7)
   messages.updateLaterEvents({ id: 8, messageId: 'b' })
   answer({ id: 7, messageId: 'a' })
+  world.clock.advance(500)
   expect([['a', 'b'].map(messages.getLaterEvent), asked().length]).toEqual([['', '8'], 2])
   answer({ id: 8, messageId: 'b' })
   expect([['a', 'b'].map(messages.getLaterEvent), asked().length]).toEqual([['', '8'], 2])

@@ -77,16 +77,14 @@ export function laterMessages(): LaterMessages {
 
     getLaterEvent: messageId => laterMessages.get(messageId) ?? '',
 
-    getLaterMessageIds(request = {}) {
-      const { token = KWIMCache.getAccessToken() ?? '', error } = request
-      const hasChanged = changes.begin()
+    getLaterMessageIds({ token = KWIMCache.getAccessToken() ?? '', error } = {}) {
       persist('getLaterMessageIds', KWIMCache.chat.getLaterMessageIds, {
+        watch: changes.watch(),
         token,
         error,
         success(answer) {
           const { allIdList } = fieldsOf(answer.data)
           if (!Array.isArray(allIdList)) return
-          if (hasChanged()) return operations.getLaterMessageIds(request)
           // others may have been handled on the phone
           clear()
           for (const { id, messageId } of recordsOf(allIdList)) {

@@ -1,5 +1,6 @@
 import { fieldsOf, readFields } from '#common/json'
 import { logger } from '#common/logger'
+import { overtaking } from '#common/overtaking'
 import type { Callbacks, KWIMChat } from '#im/client'
 import type { Profile } from '#im/client/profileManager'
 import { KWIMCache } from '../cache'
@@ -81,8 +82,8 @@ export class ProfileManager {
     groupAssistant: new Map(),
   }
   private isLoaded = false
-  /** How often something was changed, on any device, while the client ran. */
-  private changes = 0
+  /** What was set, on any device, while the service was asked. */
+  private readonly changes = overtaking()
   /** The stored tables are changed one after the other. */
   private storing: Promise<unknown> = Promise.resolve()
 
@@ -93,14 +94,11 @@ export class ProfileManager {
   readonly setGroupAssistant = changing('setGroupAssistant', 'groupAssistant', true)
   readonly cancelGroupAssistant = changing('cancelGroupAssistant', 'groupAssistant', false)
 
-  getProfile(options: Callbacks<void>): void {
-    const { success, error } = options
+  getProfile({ success, error }: Callbacks<void>): void {
     const isCurrent = currentSession()
-    const { changes } = this
     persist('getProfile', KWIMCache.chat.getProfile, {
+      watch: this.changes.watch(),
       success: profile => {
-        // What has changed since may be missing in the answer.
-        if (changes !== this.changes) return this.getProfile(options)
         void this.saveProfileCache(profile)
         for (const name of tableNames) this.replace(tables[name], profile[name])
         this.beginCounting()
@@ -179,13 +177,13 @@ export class ProfileManager {
 
   /** Takes over what the user has just set, here or on another device. */
   change(setting: Setting, conversation: Partial<Conversation>, value: boolean): Peer | undefined {
-    if (conversation.type && isInProfile(conversation.type)) this.changes++
+    if (conversation.type && isInProfile(conversation.type)) this.changes.note(setting)
     return this.apply(setting, conversation, value)
   }
 
   /** To-dos are muted like a conversation. */
   muteTodos(mute: boolean): void {
-    this.changes++
+    this.changes.note('mute')
     KWIMCache.getDigestManager().updateCache({ id: KWIMCache.getConfig().TODO_CONFIG.id, mute })
   }
 

@@ -62,6 +62,7 @@ describe('the settings of conversations', () => {
     profiles.setStickCache({ id: 'ai', type: 'digitalAiAssistantDigest', isStick: true })
     profiles.setMuteCache({ id: '1002', type: 'chat', isMute: true })
     answer({ userId: '1001' })
+    world.clock.advance(500)
     expect([profiles.isMute('1002'), world.askedFor('getProfile').length]).toEqual([true, 2])
     answer({ userId: '1001', muteItems: table('chat', '1003') })
     // the profile says nothing of assistants
@@ -71,6 +72,7 @@ describe('the settings of conversations', () => {
     profiles.getProfile({})
     profiles.muteTodos(true)
     answer({ userId: '1001', profile: {} })
+    world.clock.advance(500)
     expect(KWIMCache.getDigestManager().getTodoDigest()).toMatchObject({ mute: true })
     expect(world.askedFor('getProfile').length).toBe(4)
   })
