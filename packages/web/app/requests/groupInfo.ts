@@ -27,8 +27,8 @@ export function showGroupInfo(groups: GroupBusinessInfo[]): void {
   }
 }
 
-/** Groups that have changed while the answer was on its way are asked for again. */
-async function loadSlice(ids: string[]): Promise<void> {
+/** Groups that have changed while the answer was on its way are asked for once more. */
+async function loadSlice(ids: string[], isAgain = false): Promise<void> {
   const hasChanged = KWIMCache.getGroupManager().changes.begin()
   const groups = await serviceApi.contacts.getGroupInfoByImGroupId({ imGroupIdList: ids })
   if (isError(groups)) {
@@ -37,8 +37,9 @@ async function loadSlice(ids: string[]): Promise<void> {
   if (!groups?.length) return logger.warn({ message: '获取群业务信息为空', extra: { ids } })
   showGroupInfo(groups)
   await DBManager.groupDBManager.updateGroupCate(groups)
+  if (isAgain) return
   const changed = groups.flatMap(({ imGroupId }) => (hasChanged(imGroupId) ? imGroupId : []))
-  if (changed.length) await loadSlice(changed)
+  if (changed.length) await loadSlice(changed, true)
 }
 
 const listedGroups = () =>

@@ -9,12 +9,13 @@ interface Waiting<Reply> {
 
 /**
  * A reply, asked for until it comes: a service that is busy or away is asked again, one that says no is not. Nothing
- * comes when nobody wants it any more.
+ * comes when nobody wants it any more. One that is out of date when it comes, as `watch` says, is asked for again.
  */
 export const answered = <Reply>(
   event: string,
   ask: () => Promise<Reply | ServiceError>,
   isWanted: () => boolean,
+  watch?: () => () => boolean,
 ): Promise<Reply | ServiceError> =>
   new Promise(resolve => {
     const send = ({ success, error }: Waiting<Reply>) =>
@@ -22,6 +23,6 @@ export const answered = <Reply>(
     untilAnswered<Waiting<Reply>>(
       send,
       { success: reply => isWanted() && resolve(reply), error: () => {} },
-      { event, isWanted },
+      { event, isWanted, watch },
     )
   })

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { systemClock } from '#common/clock'
+import { growingPause } from '#common/growingPause'
 import { newestRequest } from '#common/newestRequest'
 import { overtaking } from '#common/overtaking'
 import { textOf } from '#common/json'
@@ -45,9 +46,13 @@ export function useRiskCategories() {
 
   /** What it counts is of use when nothing has changed meanwhile. */
   async function ask(isWanted: () => boolean): Promise<RiskCategoryItem[] | undefined> {
-    const hasChanged = counted.begin()
-    const items = await getRiskCategoryItems()
-    return items && hasChanged() && isWanted() ? ask(isWanted) : items
+    const pause = growingPause(500, 60_000)
+    while (isWanted()) {
+      const hasChanged = counted.begin()
+      const items = await getRiskCategoryItems()
+      if (!items || !hasChanged()) return items
+      await new Promise<void>(done => void systemClock.after(pause.next(), done))
+    }
   }
 
   async function load() {
