@@ -189,10 +189,13 @@ test('loaded messages learn who has read what the user urged', async () => {
   world.answers.chat.getUrgentMessageReadState = ({ success }) =>
     success?.({ list: [{ packetId: 'm0', unread: ['1002.zeq.drumlet@im.test'], read: [] }] })
   for (const id of ids) messages.updateCache({ id })
+  // he was urged again from the phone since he has read it
+  await KWIMCache.database.urgent.updateUrgent([{ id: 'm0', readList: ['1002'], unreadList: [] }])
   await messages.filterUrgentMsg(ids)
   expect(world.askedFor('getUrgentMessageReadState')[0]?.dingPackets).toHaveLength(100)
   expect(messages.get('m0')?.urgentInfo).toMatchObject({
     dingType: 'ding',
+    readList: [],
     unreadList: ['1002'],
     unreadNum: 1,
   })

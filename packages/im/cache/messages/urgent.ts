@@ -129,14 +129,18 @@ export function urgentMessages(): UrgentMessages {
     getUrgentMessageReadState({ dingPackets, success, error }) {
       const addresses = KWIMCache.chat.getJIDUtil()
       const idsOf = (members: string[] = []) => members.flatMap(member => addresses.getID(member) ?? [])
+      const readersOf = (id: string) => KWIMCache.getMessageManager().get(id)?.urgentInfo?.readList ?? []
+      const before = new Map(dingPackets.map(id => [id, new Set(readersOf(id))]))
       KWIMCache.chat.getUrgentMessageReadState({
         dingPackets,
         success(answer) {
           const rows = (answer.list ?? []).map(({ packetId: id, unread, read }) => {
             const message = KWIMCache.getMessageManager().get(id)
             // somebody may have read it while the answer was on its way
-            const readList = [...new Set([...idsOf(read), ...(message?.urgentInfo?.readList ?? [])])]
-            const unreadList = idsOf(unread).filter(member => !readList.includes(member))
+            const since = readersOf(id).filter(member => !before.get(id)?.has(member))
+            const readers = new Set([...idsOf(read), ...since])
+            const readList = [...readers]
+            const unreadList = idsOf(unread).filter(member => !readers.has(member))
             if (message?.urgentInfo) message.build({ urgentInfo: { id, unreadList, readList } })
             return { id, unreadList, readList, unreadNum: unreadList.length }
           })
