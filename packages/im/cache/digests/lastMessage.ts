@@ -39,8 +39,10 @@ function takeMessage(entry: IMDigest, { message: cached, lastMessage }: DigestUp
   const message = parsed ?? (cached instanceof IMMessage ? cached : undefined)
   if (!message) return
   if (message.sessionVersion < entry.sessionVersion) {
-    // the newest one was deleted: a row that shows nothing yet shows the one before
-    if (!entry.message && !entry.digest) entry.removeMsg ??= message
+    // the newest one was deleted: a row that shows nothing yet, or an older one, shows the one before
+    const shown = entry.message ?? entry.removeMsg
+    const isNewer = parsed && shown && shown.sessionVersion < message.sessionVersion
+    if (isNewer || (!shown && !entry.digest)) showInstead(entry, message)
     return
   }
   const held = entry.message
@@ -50,6 +52,12 @@ function takeMessage(entry: IMDigest, { message: cached, lastMessage }: DigestUp
     entry.message = message
   } else held.deleteMsg ||= message.deleteMsg
   entry.updateUniversalInfo(message)
+}
+
+function showInstead(entry: IMDigest, message: IMMessage): void {
+  const { dateline } = message
+  Object.assign(entry, { message: undefined, removeMsg: message, digest: '', dateline })
+  entry.updateSortTime()
 }
 
 /** What the newest message says of the conversation. One that is no longer the newest is dropped. */

@@ -1,12 +1,15 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ask } from '#im/client'
 import { type Service, startService } from '#service'
+import { TestDevice } from '#service/testing/imClient'
 import { createCacheMember } from '../testing/cacheMember'
 import { whileAnswering } from '../testing/whileAnswering'
 
 let service: Service
+/** No two messages have the same time, which would leave the order of their conversations open. */
+let passed = 0
 beforeAll(async () => {
-  service = await startService({ conversations: false })
+  service = await startService({ conversations: false, now: () => Date.now() + passed++ })
 })
 afterAll(() => service.stop())
 
@@ -103,5 +106,26 @@ test('a conversation that was taken off the list is back with a new message, tho
   )
   await vi.waitFor(() => expect(removed).toHaveBeenCalled())
   expect(digests.get('2001')).toMatchObject({ digest: '还有一件事', unreadNum: 1 })
+  leave()
+})
+
+test('a conversation whose newest message was deleted elsewhere while the user was away shows the one before, in its place', async () => {
+  const { cache, signIn, leave } = createCacheMember(service, 2008)
+  const digests = cache.getDigestManager()
+  const write = (from: number, content: string) => service.control.message({ from, to: 2008, content })
+  const shown = () => digests.getAll().flatMap(({ id, digest }) => (/^200[12]$/.test(id) ? [digest] : []))
+  write(2001, '昨天')
+  write(2002, '今早')
+  await signIn()
+  await vi.waitFor(() => expect(shown()).toEqual(['今早', '昨天']))
+  cache.logout()
+  write(2001, '刚刚')
+  const { id } = write(2001, '写错了')
+  const phone = await TestDevice.connect(service, 2008, 'android-v2.8')
+  const chatId = cache.chat.getJIDUtil().buildConversationJID('2001', 'chat')
+  await phone.rest('POST', 'remove/userChat/message', { chatId, packetIds: [id] })
+  phone.close()
+  await signIn()
+  await vi.waitFor(() => expect(shown()).toEqual(['刚刚', '今早']))
   leave()
 })
