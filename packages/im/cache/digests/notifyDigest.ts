@@ -4,7 +4,19 @@ import { logger } from '#common/logger'
 import { KWIMCache } from '../cache'
 import type { IMNotifyMessage } from '../notifications/notifyMessage'
 import type { DigestUpdate, MessageUpdate } from '../types'
+import { persist } from '../persist'
 import { DigestEntry } from './entry'
+
+type Request = Parameters<typeof KWIMCache.chat.getNotifyHistoryByTs>[0]
+
+const askForNewest = (request: Request) =>
+  KWIMCache.chat.getNotifyHistoryByTs({
+    ...request,
+    start: 0,
+    size: 1,
+    status: 'unread',
+    ts: KWIMCache.getMessageManager().serviceNow(),
+  })
 
 /**
  * The entry of work or alarm notifications. It shows the newest one that is unread; how many are, the service is asked
@@ -46,26 +58,17 @@ export class IMNotifyDigest extends DigestEntry {
     if (!force && this.notify?.status === 'unread') return this.show(this.notify)
     if (this.querying) return
     this.querying = true
-    const hasChanged = KWIMCache.getDigestManager().recounts.begin()
-    KWIMCache.chat.getNotifyHistoryByTs({
-      start: 0,
-      size: 1,
+    persist(`newest of ${this.id}`, askForNewest, {
+      watch: KWIMCache.getDigestManager().recounts.watch(this.id),
       alarm: this.id.endsWith('alarm'),
-      status: 'unread',
-      ts: KWIMCache.getMessageManager().serviceNow(),
       sessionId: KWIMCache.getSessionId(),
       accessToken: KWIMCache.getAccessToken(),
       success: ({ list = [] }) => {
         this.querying = false
-        // the user may have signed out meanwhile
-        if (KWIMCache.getDigestManager().get(this.id) !== this) return
-        if (hasChanged(this.id)) this.analysisNotifyMessage({ force: true })
-        else this.take(list[0] as MessageUpdate | null | undefined)
+        if (KWIMCache.getDigestManager().get(this.id) === this)
+          this.take(list[0] as MessageUpdate | undefined)
       },
-      error: err => {
-        this.querying = false
-        logger.info({ message: 'notify error(flag_730)', extra: { err } })
-      },
+      error: err => void logger.info({ message: 'notify error(flag_730)', extra: { err } }),
     })
   }
 

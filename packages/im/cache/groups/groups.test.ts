@@ -481,7 +481,9 @@ test('groups that change one after the other are asked for less and less often',
   const { cache, groups, askedFor, answers, pass } = createGroup()
   let ts = 1
   answers.chat.getChatGroups = ({ success }) =>
-    void cache.clock.after(100, () => success?.({ ts: ++ts, roomItems: [{ id: 'g1', name: '旧名' }] }))
+    void cache.clock.after(100, () =>
+      success?.({ ts: ++ts, roomItems: [{ id: 'g1', name: '旧名', creater: me }] }),
+    )
   await groups.initCache({})
   for (let at = 0; at < 200; at++) {
     groups.changes.note('g1')
