@@ -68,7 +68,10 @@ export class IMNotifyDigest extends DigestEntry {
         if (KWIMCache.getDigestManager().get(this.id) === this)
           this.take(list[0] as MessageUpdate | undefined)
       },
-      error: err => void logger.info({ message: 'notify error(flag_730)', extra: { err } }),
+      error: err => {
+        this.querying = false
+        logger.info({ message: 'notify error(flag_730)', extra: { err } })
+      },
     })
   }
 

@@ -33,7 +33,7 @@ test('the notifications show the newest unread one, and ask for it once at a tim
   expect(world.askedFor('getNotifyHistoryByTs')).toHaveLength(1)
   digests.updateNotifyUnreadNumCache('notify_app', '-3', true)
   world.askedFor('getNotifyHistoryByTs')[1]!.error!('offline')
-  expect(entry).toMatchObject({ digest: '通知1', unreadNum: 0 })
+  expect(entry).toMatchObject({ digest: '通知1', unreadNum: 0, querying: false })
   world.clock.advance(500)
   world.askedFor('getNotifyHistoryByTs')[2]!.success!({ list: [] })
   expect(entry).toMatchObject({ digest: '还没有未读通知～', message: undefined })
