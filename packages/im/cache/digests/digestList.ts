@@ -30,7 +30,7 @@ export class DigestStore extends BaseList<Digest> {
   readonly needToRemove = new Set<string>()
   /** Taken off the list at some time: a stored row that was on its way then does not bring them back. */
   readonly onceRemoved = new Set<string>()
-  /** How far they had come then, for an answer of the service that was on its way. */
+  /** How far they had come when the user or the service took them off, for an answer that was on its way. */
   readonly removals = laterChanges<{ id: string; removedVersion?: number }>(({ id }) => id)
   /** What has become of to-dos and notifications, by their entries, while the service was asked how many there are. */
   readonly recounts = overtaking()
@@ -221,7 +221,6 @@ export class DigestStore extends BaseList<Digest> {
       return
     }
     if (entry instanceof IMFoldDigest) return
-    if (entry instanceof IMDigest) this.removals.note(id, { removedVersion: entry.sessionVersion })
     logger.info({ message: '即将移除摘要', extra: { id } })
     void KWIMCache.database.digest.deleteDigest({ id })
     if (entry.parent) this.removeMember(entry.parent, id)

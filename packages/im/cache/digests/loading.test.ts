@@ -258,10 +258,13 @@ describe('the list at a sign-in', () => {
     await storeMessages('1003', 1)
     await insertDigest([conversation('1002', 3), conversation('1003', 1)])
     await database.DBManager.message.insertDeleteMsg(['1002-3', '1003-1'])
-    await load()
+    const { answer } = await load()
     await world.pass()
     expect(digests.get('1002')).toMatchObject({ digest: '1002 第2条', dateline: 2000 })
     expect(digests.get('1003')).toBeUndefined()
+    // they have gone on writing, on the phone
+    await answer({ list: [conversation('1003', 3, { readedVersion: 3 })] })
+    expect(digests.get('1003')?.digest).toBe('1003 第3条')
   })
 
   test('keeps at a first sign-in what is listed before its messages are stored', async () => {

@@ -40,11 +40,14 @@ export function removeRecentDigest({ id, type, success, error }: Removal): void 
 
 /** Takes a conversation off the list, and its messages out of the cache. What is stored stays. */
 export function dropConversation(id: string, type: string | undefined, reason: string): RemovedDigest {
+  const digests = KWIMCache.getDigestManager()
   const target = neighbourOf(id)
   logger.info({ message: reason, extra: { id, type } })
+  const removedVersion = digests.getConversation(id)?.sessionVersion
+  if (removedVersion !== undefined) digests.removals.note(id, { removedVersion })
   // one that is not listed yet may still wait in its stored row
   const dropRow = () => void KWIMCache.database.digest.deleteDigest({ id })
-  const removed = KWIMCache.getDigestManager().removeCache(id, { callback: dropRow })
+  const removed = digests.removeCache(id, { callback: dropRow })
   KWIMCache.getMessageManager().removeMessageList(id)
   return { id, type, removed, target }
 }

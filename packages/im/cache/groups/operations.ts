@@ -1,6 +1,6 @@
-import { logger } from '#common/logger'
 import type { Callbacks, KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
+import { dropConversation } from '../digests/removal'
 import type { GroupUpdate } from '../types'
 import { ask } from './ask'
 import { type IMGroup, memberKey } from './group'
@@ -56,10 +56,8 @@ const ending =
 function leave(group: IMGroup, message: string): string {
   const { id } = group
   groups().removeCache(id)
-  logger.info({ message, extra: { from: id } })
-  KWIMCache.getDigestManager().removeCache(id)
   // Its chat may still be open: reading it there would put it back into the list.
-  KWIMCache.getMessageManager().removeMessageList(id)
+  dropConversation(id, 'groupchat', message)
   void KWIMCache.getMessageManager().forgetUnsentOf(id)
   KWIMCache.callbacks.onRemoveDigest?.({ id, type: 'groupchat' })
   return id
