@@ -72,18 +72,24 @@ it('shows the categories that it knows, and keeps them all in the service’s or
   expect([getCategories.mock.calls.length, heard.mock.calls]).toEqual([asked + 1, []])
 })
 
-it('keeps a group that was made while the list of them was on its way', async () => {
-  let answer!: (list: ConversationCategory[]) => void
-  getCategories.mockReturnValueOnce(new Promise(done => (answer = done)))
-  void initMsgCagegoryGroup()
-  const { finishEditing } = openDialogs()
-  $eventbus.$emit('createCustomGroup', { businessId: '1002', businessType: 'chat' })
-  getCategories.mockResolvedValue([group('mine', 100, 1), group('new', 100, 2)])
-  finishEditing({ type: 'save', data: { id: 'new', code: 100, name: '新' } })
-  answer([group('mine', 100, 1)])
-  await flushPromises()
-  expect(stored()?.data.map(({ id }) => id)).toEqual(['mine', 'new'])
-})
+it.each(['on its way', 'taken over'])(
+  'keeps a group that was made while the list of them was %s',
+  async when => {
+    let answer!: (list: ConversationCategory[]) => void
+    getCategories.mockReturnValueOnce(new Promise(done => (answer = done)))
+    void initMsgCagegoryGroup()
+    const { finishEditing } = openDialogs()
+    $eventbus.$emit('createCustomGroup', { businessId: '1002', businessType: 'chat' })
+    getCategories.mockResolvedValue([group('mine', 100, 1), group('new', 100, 2)])
+    const make = () => finishEditing({ type: 'save', data: { id: 'new', code: 100, name: '新' } })
+    if (when === 'on its way') make()
+    answer([group('mine', 100, 1)])
+    await Promise.resolve()
+    if (when === 'taken over') make()
+    await flushPromises()
+    expect(stored()?.data.map(({ id }) => id)).toEqual(['mine', 'new'])
+  },
+)
 
 function openDialogs() {
   let dialogs!: ReturnType<typeof useCategoryDialogs>

@@ -68,10 +68,10 @@ export function initMsgCagegoryGroup(): Promise<void> {
 /** Every connection asks, and mostly nothing is new. */
 async function take(reply: Loaded, isWanted: () => boolean) {
   if (!isWanted()) return
-  isAsked = false
   const before = JSON.stringify(shownCategories())
   await KWIMCache.getDigestManager().updateGroupLabel()
   if (!isWanted()) return
+  isAsked = false
   const sorted = reply
     .filter(category => codeOf(category) !== DigestFilter.ALL)
     .toSorted((one, other) => (one.sort ?? 0) - (other.sort ?? 0))
