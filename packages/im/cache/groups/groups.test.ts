@@ -136,9 +136,13 @@ test('whoever waits for a group that cannot be loaded is told when it can', asyn
   expect([group.loadedInfo, heard.mock.calls.length]).toEqual([false, 0])
   cache.getGroupManager().updateCache({ id: 'g1' })
   await pass()
+  // it has changed meanwhile, and what it is now cannot be had
+  cache.getGroupManager().changes.note('g1')
   askedFor('getChatGroupInfo')[1]!.success!({ id: 'g1', name: '研发群' } as GroupRecord)
   await pass()
-  expect(heard).toHaveBeenCalledOnce()
+  askedFor('getChatGroupInfo')[2]!.error!('offline')
+  await pass()
+  expect([heard.mock.calls.length, group.name]).toEqual([1, '研发群'])
 })
 
 test('finds a group in memory, then in the local table, and else by its id alone', async () => {

@@ -57,7 +57,7 @@ export async function storedGroup(id: string): Promise<GroupUpdate> {
 export async function askForGroup(id: string): Promise<GroupRecord> {
   const hasChanged = KWIMCache.getGroupManager().changes.begin()
   const group = await ask(KWIMCache.chat.getChatGroupInfo, { id })
-  return hasChanged(id) ? ask(KWIMCache.chat.getChatGroupInfo, { id }) : group
+  return hasChanged(id) ? ask(KWIMCache.chat.getChatGroupInfo, { id }).catch(() => group) : group
 }
 
 async function askForInfo(id: string): Promise<GroupUpdate | undefined> {
