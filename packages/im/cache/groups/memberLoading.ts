@@ -3,7 +3,7 @@ import type { StoredGroupMember } from '#im/database'
 import { KWIMCache } from '../cache'
 import { inSession } from '../session'
 import type { MemberUpdate } from '../types'
-import type { IMGroup } from './group'
+import { type IMGroup, memberKey } from './group'
 import { IMGroupMember } from './groupMember'
 import type { GroupMembers, MemberResult } from './records'
 
@@ -26,10 +26,11 @@ async function storedMembers({ id, numberOfMembers }: IMGroup): Promise<MemberRe
 }
 
 /** Ends early when the list is of no use any more. */
-async function takeOver(group: IMGroup, members: MemberUpdate[], isWanted: () => boolean): Promise<void> {
+async function takeOver(group: IMGroup, read: () => MemberUpdate[], isWanted: () => boolean): Promise<void> {
   const { digest } = KWIMCache.database
   await whenIdle()
   if (!isWanted()) return
+  const members = read()
   // Whoever is missing from a whole list has left. A part of one, after a failure, only adds to what is known.
   const isWhole = members.length >= group.numberOfMembers
   if (members.length) {
@@ -41,7 +42,7 @@ async function takeOver(group: IMGroup, members: MemberUpdate[], isWanted: () =>
   if (!isWanted()) return
   if (isWhole) group.clearMemberCache()
   const loadMemberTime = KWIMCache.clock.now()
-  void group.build({ loadMemberTime, loadedMember: true, strong: true, members })
+  void group.build({ loadMemberTime, loadedMember: true, strong: true, members: read() })
 }
 
 export const groupMembers = (): GroupMembers => ({
@@ -63,11 +64,17 @@ export const groupMembers = (): GroupMembers => ({
     const hasChanged = groups.changes.begin()
     // The user may leave the group meanwhile, or sign out.
     const isCached = () => groups.get(group.id) === group
-    /** Whoever has left since would be a member for good. The second list is taken as it is, or a busy group had none. */
+    /** A busy group would never have a list: of the second one only those are left out who have left since. */
     const isOvertaken = () => !isAgain && hasChanged(group.id)
+    const isMember = ({ id = '' }: MemberUpdate) =>
+      !hasChanged(memberKey(group.id, id)) || group.get(id) !== undefined
 
     async function finish(members: MemberUpdate[]) {
-      await takeOver(group, members, () => isCached() && !isOvertaken())
+      await takeOver(
+        group,
+        () => members.filter(isMember),
+        () => isCached() && !isOvertaken(),
+      )
       if (isCached() && isOvertaken()) groups.getRemoteMember(group, { success, error }, true)
       else success?.(group)
     }
