@@ -14,18 +14,18 @@ interface Change<Row> {
 export function laterChanges<Row extends object>(idOf: (row: Row) => string) {
   let now = 0
   const ofOne = new Map<string, Change<Row>[]>()
-  /** By kind, of which the last one counts. */
+  /** The last one of each kind. */
   const ofMany = new Map<string, Change<Row>>()
 
   return {
     note(id: string, fields: Partial<Row>): void {
       const change = { at: ++now, fields, apply: (row: Row) => ({ ...row, ...fields }) }
-      // a client runs for weeks: what this one overwrites is forgotten
+      // a client runs for weeks: an earlier change that this one overwrites is forgotten
       const isLeft = (earlier: Change<Row>) =>
         Object.keys(earlier.fields ?? {}).some(name => !(name in fields))
       ofOne.set(id, [...(ofOne.get(id) ?? []).filter(isLeft), change])
     },
-    /** Changes whichever row it likes. */
+    /** Something has happened to many rows at once: `apply` gets each row, and gives back what has become of it. */
     noteAll: (kind: string, apply: Change<Row>['apply']) => void ofMany.set(kind, { at: ++now, apply }),
 
     begin() {

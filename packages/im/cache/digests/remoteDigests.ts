@@ -110,7 +110,10 @@ const isOpenedAgain = ({ id, type, state }: RecentDigest) =>
   type === CHAT_TYPE.CHAT &&
   Boolean(KWIMCache.getDigestManager().getConversation(id)?.draft)
 
-/** Since the service made its list, somebody has written in a conversation that was off it, or it was taken off. */
+/**
+ * Since the service made its list, somebody has written in a conversation that it names as removed, or one that it still
+ * names was taken off here.
+ */
 function isOvertaken(
   { id, state, sessionVersion = 0, readedVersion = 0 }: RecentDigest,
   listedAt: number,
@@ -119,7 +122,7 @@ function isOvertaken(
   const entry = KWIMCache.getDigestManager().getConversation(id)
   const last = entry?.message
   if (state === 'remove') return Boolean(last?.sessionVersion && last.dateline > listedAt)
-  // what has come before that, and nobody has read, is shown all the same
+  // the user took it off without having seen its newest messages: unread ones bring it back
   return !entry && removedVersion !== undefined && sessionVersion <= Math.max(removedVersion, readedVersion)
 }
 
