@@ -31,6 +31,7 @@ export function readMessages(entry: IMDigest, update: DigestUpdate): void {
     hideMessage(entry, message.id, message.sessionVersion)
   }
   if (message?.deleteMsg && entry.removeMsg) entry.dateline = entry.removeMsg.dateline
+  entry.updateSortTime()
 }
 
 /** An older message than the newest one changes nothing. */
@@ -38,11 +39,13 @@ function takeMessage(entry: IMDigest, { message: cached, lastMessage }: DigestUp
   const parsed = isRecord(lastMessage) ? new IMMessage(lastMessage as MessageUpdate) : undefined
   const message = parsed ?? (cached instanceof IMMessage ? cached : undefined)
   if (!message) return
+  // the user may have deleted it since the service was asked
+  message.deleteMsg ||= Boolean(KWIMCache.getMessageManager().get(message.id)?.deleteMsg)
   if (message.sessionVersion < entry.sessionVersion) {
     // the newest one was deleted: a row that shows nothing yet, or an older one, shows the one before
-    const shown = entry.message ?? entry.removeMsg
-    const isNewer = parsed && shown && shown.sessionVersion < message.sessionVersion
-    if (isNewer || (!shown && !entry.digest)) showInstead(entry, message)
+    const shown = entry.message?.deleteMsg ? entry.removeMsg : (entry.message ?? entry.removeMsg)
+    const isNewer = !shown || shown.sessionVersion < message.sessionVersion
+    if (isNewer && (parsed || !(shown || entry.digest))) showInstead(entry, message)
     return
   }
   const held = entry.message
@@ -57,7 +60,6 @@ function takeMessage(entry: IMDigest, { message: cached, lastMessage }: DigestUp
 function showInstead(entry: IMDigest, message: IMMessage): void {
   const { dateline } = message
   Object.assign(entry, { message: undefined, removeMsg: message, digest: '', dateline })
-  entry.updateSortTime()
 }
 
 /** What the newest message says of the conversation. One that is no longer the newest is dropped. */

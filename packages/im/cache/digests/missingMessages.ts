@@ -96,8 +96,9 @@ export function missingMessages() {
     /** The row shows the newest message, unless that is deleted or for others alone. */
     function showOther() {
       const digests = KWIMCache.getDigestManager()
-      const isForOthers = digests.getConversation(id)?.message?.isVisible === false
-      if (removed && type === CHAT_TYPE.CHAT) void digests.getLocalDigest(id)
+      const newest = digests.getConversation(id)?.message
+      const isForOthers = newest?.isVisible === false
+      if ((removed || newest?.deleteMsg) && type === CHAT_TYPE.CHAT) void digests.getLocalDigest(id)
       if (isForOthers && type === CHAT_TYPE.GROUP_CHAT) void digests.getLocalDigestByVisibles(id, true)
     }
     if (sessionVersion === pulled) {

@@ -2,6 +2,7 @@ import { logger } from '#common/logger'
 import { CHAT_TYPE } from '#im/client'
 import type { RecentDigest, RecentDigests } from '#im/client/digestManager'
 import { KWIMCache } from '../cache'
+import { takeMissedDeletions } from '../intake/deletion'
 import type { UrgentEntry } from '../messages/records'
 import { persist } from '../persist'
 import type { NotifyAccount } from '../types'
@@ -142,6 +143,10 @@ function takeChanges(
   const removed = map?.removePacketIds ?? []
   const removals = new Map(removed.map((id, position) => [id, position + 1]))
   store(changes, timeStamp)
+  takeMissedDeletions(
+    removed,
+    list.map(({ id }) => id),
+  )
   takeUrgent(changes, urgentLoaded)
 
   const ids: string[] = []

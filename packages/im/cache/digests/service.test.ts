@@ -109,23 +109,60 @@ test('a conversation that was taken off the list is back with a new message, tho
   leave()
 })
 
-test('a conversation whose newest message was deleted elsewhere while the user was away shows the one before, in its place', async () => {
-  const { cache, signIn, leave } = createCacheMember(service, 2008)
+test('a conversation whose newest message was deleted on the phone shows the one before, in its place', async () => {
+  const removeMessage = async (id: string, ids: string[]) => {
+    await cache.database.message.insertDeleteMsg(ids)
+    await digests.getLocalDigest(id)
+  }
+  const { cache, signIn, leave, rows } = createCacheMember(service, 2008, { removeMessage })
   const digests = cache.getDigestManager()
   const write = (from: number, content: string) => service.control.message({ from, to: 2008, content })
-  const shown = () => digests.getAll().flatMap(({ id, digest }) => (/^200[12]$/.test(id) ? [digest] : []))
-  write(2001, '昨天')
-  write(2002, '今早')
-  await signIn()
-  await vi.waitFor(() => expect(shown()).toEqual(['今早', '昨天']))
-  cache.logout()
-  write(2001, '刚刚')
-  const { id } = write(2001, '写错了')
+  const shows = (...lines: string[]) =>
+    vi.waitFor(() => {
+      const shown = digests.getAll().flatMap(({ id, digest }) => (/^200[12]$/.test(id) ? [digest] : []))
+      expect(shown).toEqual(lines)
+    })
   const phone = await TestDevice.connect(service, 2008, 'android-v2.8')
   const chatId = cache.chat.getJIDUtil().buildConversationJID('2001', 'chat')
-  await phone.rest('POST', 'remove/userChat/message', { chatId, packetIds: [id] })
-  phone.close()
+  const remove = ({ id }: { id: string }) =>
+    phone.rest('POST', 'remove/userChat/message', { chatId, packetIds: [id] })
+
+  write(2002, '早')
   await signIn()
-  await vi.waitFor(() => expect(shown()).toEqual(['刚刚', '今早']))
+  await shows('早')
+  for (const day of ['周二', '周三']) {
+    cache.logout()
+    write(2001, day)
+    await remove(write(2001, '写错了'))
+    await signIn()
+    await shows(day, '早')
+  }
+
+  write(2002, '午')
+  const known = write(2001, '又写错了')
+  await shows('又写错了', '午')
+  // what is pushed now is lost
+  service.control.drop(2008, { silent: true })
+  await remove(known)
+  cache.initLoadModules()
+  await shows('午', '周三')
+
+  cache.logout()
+  await signIn()
+  await shows('午', '周三')
+  const lastPull = () => JSON.stringify(rows("SELECT value FROM cache WHERE keyword = 'digestTs'"))
+  const before = lastPull()
+  let listed = known
+  service.control.holdBack(() => (listed = write(2001, '还是写错了')))
+  const path = '/sysadmin/rest/user/drumlet/zeq/2008/contactsmessage/digests'
+  await whileAnswering(
+    service,
+    path,
+    () => cache.initLoadModules(),
+    () => remove(listed),
+  )
+  await vi.waitFor(() => expect(lastPull()).not.toBe(before))
+  await shows('午', '周三')
+  phone.close()
   leave()
 })

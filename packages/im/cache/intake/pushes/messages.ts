@@ -5,6 +5,7 @@ import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, type Push } from '#im/client'
 import { KWIMCache } from '../../cache'
 import { hideMessage } from '../../digests/counters'
 import { currentSession } from '../../session'
+import { takeDeleted } from '../deletion'
 import { type Origin, cachedOrigin, originsOf } from '../../messages/origins'
 import { isTakenBack, mayRevoke, storeRevocation } from '../../messages/revoking'
 import { type PushHandlers, textsIn } from './handler'
@@ -76,14 +77,7 @@ async function removeMessages({ attributes }: Push): Promise<void> {
   if (!isCurrent()) return
   const ids = named.filter(id => (origins.get(id)?.conversationId ?? conversationId) === conversationId)
   if (!ids.length) return
-  const last = KWIMCache.getDigestManager().getConversation(conversationId)?.message
-  for (const id of ids) {
-    messages().updateCache({ id, deleteMsg: true })
-    if (last?.id === id) last.deleteMsg = true
-  }
-  // The time above a deleted message moves to the next one.
-  if (ids.length > 1 || messages().get(ids[0]!)?.showInterval) messages().updateRemoveMessage(conversationId)
-  page().removeMessage?.(conversationId, ids)
+  takeDeleted(conversationId, ids)
 }
 
 export const messagePushes: PushHandlers = {
