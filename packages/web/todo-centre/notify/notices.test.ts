@@ -232,6 +232,9 @@ test('a category is counted again when notices were read while the service was c
   await vi.waitFor(() =>
     expect(database.rows('SELECT totalCount FROM notifyCategory')).toEqual([{ totalCount: 2 }]),
   )
+  // another notice of a category that is known by now is counted here
+  $eventbus.$emit('onNotifyUpdate', 'n45')
+  expect(counts).toHaveBeenCalledTimes(2)
   view.unmount()
 })
 

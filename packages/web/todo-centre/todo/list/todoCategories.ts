@@ -1,5 +1,6 @@
 import { isError, serviceApi } from '#http'
 import { vuexBridge } from '#common/vuexBridge'
+import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
 import { placedCategories } from '../../centre/placedCategories'
 import { answered } from '../answered'
@@ -11,6 +12,7 @@ export async function getTodoCategoryList(isWanted: () => boolean): Promise<bool
   const ask = () => serviceApi.todoCenter.categoryTodoCount({ userId })
   const reply = await answered('读取待办分类', ask, isWanted)
   if (isError(reply) || !reply.result) return false
+  for (const category of reply.result) KWIMCache.getTodoTypeManager().updateCates(category)
   await DBManager.todoMessage.insertTodoCate(reply.result.map(withLaterChanges))
   return true
 }
