@@ -9,13 +9,16 @@ import { DigestEntry } from './entry'
 
 type Request = Parameters<typeof KWIMCache.chat.getNotifyHistoryByTs>[0]
 
+/** So late the client may be by the service's time, which it knows from answers. */
+const LATENESS = 60_000
+
 const askForNewest = (request: Request) =>
   KWIMCache.chat.getNotifyHistoryByTs({
     ...request,
     start: 0,
     size: 1,
     status: 'unread',
-    ts: KWIMCache.getMessageManager().serviceNow(),
+    ts: KWIMCache.getMessageManager().serviceNow() + LATENESS,
   })
 
 /**

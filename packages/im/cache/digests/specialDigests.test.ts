@@ -13,15 +13,16 @@ beforeEach(() => {
   digests = KWIMCache.getDigestManager()
 })
 
+const notice = (id: string, extend?: object) => ({
+  id,
+  type: 'pubaccount' as const,
+  from: { room: 'notify_app', roster: '1002' },
+  to: '1001',
+  status: 'unread',
+  data: { content: `通知${id}`, contentType: 2, dateline: 1, extend: extend as never },
+})
+
 test('the notifications show the newest unread one, and ask for it once at a time', () => {
-  const notice = (id: string, extend?: object) => ({
-    id,
-    type: 'pubaccount' as const,
-    from: { room: 'notify_app', roster: '1002' },
-    to: '1001',
-    status: 'unread',
-    data: { content: `通知${id}`, contentType: 2, dateline: 1, extend: extend as never },
-  })
   const entry = digests.updateCache({ id: 'notify_app', unreadNum: 2, dateline: 7 }) as IMNotifyDigest
   digests.updateCache({ id: 'notify_app', force: true })
   const asked = world.askedFor('getNotifyHistoryByTs')
@@ -42,6 +43,17 @@ test('the notifications show the newest unread one, and ask for it once at a tim
   digests.destory()
   world.askedFor('getNotifyHistoryByTs')[3]!.success!({ list: [notice('4')] })
   expect(KWIMCache.getMessageManager().get('4')).toBeUndefined()
+})
+
+test('the notifications show one that has just come, though the time of the service is known from a late answer', () => {
+  const now = world.clock.now()
+  const entry = digests.updateCache({ id: 'notify_app' })
+  world.askedFor('getNotifyHistoryByTs')[0]!.success!({ list: [] })
+  KWIMCache.getMessageManager().noteServiceTime(now - 5000)
+  world.answers.chat.getNotifyHistoryByTs = ({ ts, success }) =>
+    void success!({ list: now <= Number(ts) ? [notice('5')] : [] })
+  digests.updateNotifyUnreadNumCache('notify_app', 1, true)
+  expect(entry).toMatchObject({ digest: '通知5' })
 })
 
 test('the first alert of all is in the list at once', () => {
