@@ -380,17 +380,25 @@ test('takes stored members while they are all there, and a whole list of the ser
   expect([group.length, stores()]).toEqual([3, [1, 2]])
 })
 
-test('nobody who has left a busy group while its members were loaded stays in it for good', async () => {
-  const { groups, group, askedFor, pass } = createGroup()
-  await groups.getGroupMembers({ id: 'g1' })
-  const members = ['2', '3', me].map(id => member(id))
-  for (const [index, { id }] of members.slice(0, 2).entries()) {
-    eventHandlers.onKickedOutGroup({ id, from: 'g1', to: id })
-    askedFor('getGroupMembers').at(-1)!.success!(members.slice(index))
-    for (let moment = 0; moment < 3; moment++) await pass(1)
-  }
-  expect([group.keys(), group.numberOfMembers, askedFor('getGroupMembers').length]).toEqual([[me], 1, 2])
-})
+test.each(['push of his own', 'change of the group'])(
+  'nobody who has left a busy group while its members were loaded stays in it for good, as a %s says',
+  async kind => {
+    const { groups, group, askedFor, pass } = createGroup()
+    const members = ['2', '3', me].map(id => member(id))
+    function remove(id: string, left: GroupMember[]) {
+      if (kind === 'push of his own') return eventHandlers.onKickedOutGroup({ id, from: 'g1', to: id })
+      const change = { type: 'kickmember', operhand: { 0: id }, members: left, numberOfMembers: left.length }
+      eventHandlers.onGroupUpdate({ id: 'g1', creater: me, ...change } as GroupRecord)
+    }
+    await groups.getGroupMembers({ id: 'g1' })
+    for (const [index, { id }] of members.slice(0, 2).entries()) {
+      remove(id, members.slice(index + 1))
+      askedFor('getGroupMembers').at(-1)!.success!(members.slice(index))
+      for (let moment = 0; moment < 3; moment++) await pass(1)
+    }
+    expect([group.keys(), group.numberOfMembers, askedFor('getGroupMembers').length]).toEqual([[me], 1, 2])
+  },
+)
 
 test('follows what has become of the groups since the last start', async () => {
   const { groups, group, askedFor, callsOf } = createGroup(

@@ -66,18 +66,16 @@ function changeMembers(update: GroupRecord, known?: IMGroup): GroupRecord['membe
   const { id, type, members, numberOfMembers } = update
   const concerned = whomOf(update)
   const { digest } = KWIMCache.database
+  const removed = type === 'kickmember' ? concerned : []
+  // a list that is being loaded may still name them
+  for (const memberId of removed) known?.removeMember(memberId)
   if (members && members.length === numberOfMembers) {
     void digest.deleteGroupMembers({ groupId: id })
     void digest.insertGroupMemeber(members, id)
     return members
   }
   if (known) known.loadedMember = false
-  if (type === 'kickmember') {
-    for (const memberId of concerned) {
-      if (known?.get(memberId)) known.removeMember(memberId)
-      void digest.deleteMemberById({ groupId: id, memberId })
-    }
-  }
+  for (const memberId of removed) void digest.deleteMemberById({ groupId: id, memberId })
   return type === 'invite' ? [...(members ?? []), ...concerned.map(memberId => ({ id: memberId }))] : members
 }
 
