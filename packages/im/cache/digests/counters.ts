@@ -14,13 +14,15 @@ const growing = [
   'followVersion',
 ] as const
 
+/** It is known now how far the user has read, and be it not at all. */
+export function endAssumption(entry?: IMDigest): void {
+  if (entry?.isReadAssumed) Object.assign(entry, { isReadAssumed: false, readedVersion: 0 })
+}
+
 /** News arrive in any order: versions only grow. But what was assumed gives way to what is known. */
 export function readVersions(entry: IMDigest, update: DigestUpdate): void {
   if (update.isReadAssumed) entry.isReadAssumed = !entry.readedVersion
-  else if (entry.isReadAssumed && numberIn(update.readedVersion)) {
-    entry.isReadAssumed = false
-    entry.readedVersion = 0
-  }
+  else if (numberIn(update.readedVersion)) endAssumption(entry)
   for (const name of growing) entry[name] = Math.max(entry[name], numberIn(update[name]) ?? 0)
   entry.urgentVersion = numberIn(update.urgentVersion) ?? entry.urgentVersion
   // a message without a version, which is on its way, says nothing of what is loaded

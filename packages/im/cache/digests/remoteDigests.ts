@@ -6,6 +6,7 @@ import { takeMissedDeletions } from '../intake/deletion'
 import type { UrgentEntry } from '../messages/records'
 import { persist } from '../persist'
 import type { NotifyAccount } from '../types'
+import { endAssumption } from './counters'
 import type { DigestCache } from './digestCache'
 import type { DigestLoading } from './records'
 
@@ -49,6 +50,7 @@ function takeExisting(digest: RecentDigest, removal: number | undefined, noOffli
     void digests.offlineMessages({ id, type, sessionVersion, readedVersion }, removal)
     lastMessage.deleteMsg = Boolean(removal)
   }
+  endAssumption(digests.getConversation(id))
   digests.updateCache({ ...digest, lastMessage })
   keepReading(digest)
   showAsRead(digest)

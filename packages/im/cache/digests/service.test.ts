@@ -70,11 +70,11 @@ test('a list that was on its way neither takes off what was written in since, no
       cache.getMessageManager().renderMessageList('2003')
       for (const from of [2001, 2003]) write(from)
       await takeOff('2002')
-      await vi.waitFor(() => expect(unread()).toEqual([1, undefined, 1]))
+      await vi.waitFor(() => expect(unread()).toEqual([2, undefined, 1]))
     },
   )
   await vi.waitFor(() => expect(lastPull()).not.toBe(before))
-  expect(unread()).toEqual([1, undefined, 1])
+  expect(unread()).toEqual([2, undefined, 1])
   // for the next start, too
   await vi.waitFor(() =>
     expect(stored()).toMatchObject([
@@ -105,7 +105,8 @@ test('a conversation that was taken off the list is back with a new message, tho
     },
   )
   await vi.waitFor(() => expect(removed).toHaveBeenCalled())
-  expect(digests.get('2001')).toMatchObject({ digest: '还有一件事', unreadNum: 1 })
+  // with what he had not read before
+  await vi.waitFor(() => expect(digests.get('2001')).toMatchObject({ digest: '还有一件事', unreadNum: 2 }))
   leave()
 })
 

@@ -4,6 +4,7 @@ import type { DigestVersions } from '#im/client/digestManager'
 import { slicesOf } from '#im/database/slices'
 import { KWIMCache } from '../cache'
 import type { Digest } from '../types'
+import { endAssumption } from './counters'
 import { IMFoldDigest } from './foldDigest'
 import { persist } from '../persist'
 import { missingMessages } from './missingMessages'
@@ -48,6 +49,31 @@ export function catchUp(summary: VersionSummary): void {
     if (sessionVersion > summary.sessionVersion)
       void digest.updateReadVersion({ room: summary.id, readedVersion })
     else void digest.updateDigestInfo({ ...update, readedVersion })
+  })
+}
+
+/** Asks how far a conversation has come, and pulls what is missing. */
+export function askVersion(
+  id: string,
+  type: string,
+  take: { mobileFocus?: number } = {},
+  tell?: () => void,
+): void {
+  const digests = KWIMCache.getDigestManager()
+  const isCurrent = currentSession()
+  digests.getDigestVersion({
+    type,
+    oppositeId: id,
+    success(version) {
+      if (!version || !isCurrent()) return
+      const { readVersion: readedVersion, sessionVersion } = version
+      const summary = { id, type, readedVersion, sessionVersion }
+      endAssumption(digests.getConversation(id))
+      digests.updateCache({ ...summary, ...take })
+      catchUp(summary)
+      tell?.()
+    },
+    error: err => logger.error({ message: '获取摘要version失败', extra: { err } }),
   })
 }
 

@@ -4,6 +4,7 @@ import { logger } from '#common/logger'
 import type { NotifyRecord } from '#http/messageCenterRecords'
 import { type DigestSummary, MESSAGE_CONTENT_TYPE, type ParsedMessage } from '#im/client'
 import { KWIMCache } from '../cache'
+import { askVersion } from '../digests/sync'
 import type { IMMessage } from '../messages/message'
 import { isAnother } from '../messages/origins'
 import { keyOf } from '../messages/sequence'
@@ -14,14 +15,17 @@ const roomOf = ({ from }: ParsedMessage) => (typeof from === 'string' ? undefine
 /** A message has arrived. The client has stored it already. */
 export function onMessage(parsed: ParsedMessage, summary: DigestSummary): void {
   const messages = KWIMCache.getMessageManager()
+  const digests = KWIMCache.getDigestManager()
   KWIMCache.countArrival()
   if (isAnother(parsed, summary.id)) {
     return logger.warn({ message: '消息id已被其他消息占用，不处理', extra: { messageId: parsed.id } })
   }
   let cached: IMMessage | undefined
   try {
+    const wasListed = Boolean(digests.get(summary.id))
     cached = messages.updateCache(parsed)
     storeConversation(parsed, summary)
+    if (!wasListed) askHowFarRead(summary)
   } catch (err) {
     logger.error({ message: '保存摘要失败', extra: { messageId: parsed.id, err } })
   }
@@ -31,6 +35,13 @@ export function onMessage(parsed: ParsedMessage, summary: DigestSummary): void {
   if (room && isTenantAssistant(room)) return tellSecretaryMessage(room, parsed)
   if (message instanceof IMNotifyMessage && message.status === 'unread') countNotification(message)
   KWIMCache.callbacks.onMessage?.(message, parsed)
+}
+
+/** A conversation that was taken off the list may hold more that is unread. One on a list to come is counted there. */
+function askHowFarRead({ id, sessionVersion }: DigestSummary): void {
+  const digests = KWIMCache.getDigestManager()
+  const entry = digests.getConversation(id)
+  if (digests.isComplete && sessionVersion > 1 && entry?.isReadAssumed) askVersion(id, entry.type)
 }
 
 /** Keeps the row of the list. A message that is delivered late does not take it back. */

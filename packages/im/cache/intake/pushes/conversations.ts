@@ -2,8 +2,7 @@ import { textOf } from '#common/json'
 import { logger } from '#common/logger'
 import { KWIMCache } from '../../cache'
 import { dropConversation } from '../../digests/removal'
-import { currentSession } from '../../session'
-import { catchUp } from '../../digests/sync'
+import { askVersion } from '../../digests/sync'
 import type { Peer } from '../../types'
 import type { PushHandler, PushHandlers } from './handler'
 
@@ -51,25 +50,6 @@ const changes =
     page()[told]?.(peer, push)
   }
 
-/** Asks how far a conversation has come, and pulls what is missing. */
-function askVersion(id: string, type: string, take: { mobileFocus?: number }, tell?: () => void): void {
-  const digests = KWIMCache.getDigestManager()
-  const isCurrent = currentSession()
-  digests.getDigestVersion({
-    type,
-    oppositeId: id,
-    success(version) {
-      if (!version || !isCurrent()) return
-      const { readVersion: readedVersion, sessionVersion } = version
-      const summary = { id, type, readedVersion, sessionVersion }
-      digests.updateCache({ ...summary, ...take })
-      catchUp(summary)
-      tell?.()
-    },
-    error: err => logger.error({ message: '获取摘要version失败', extra: { err } }),
-  })
-}
-
 export const conversationPushes: PushHandlers = {
   /** The user has opened a conversation on another device: it moves up as if somebody had written. */
   chatAccess({ attributes }) {
@@ -81,7 +61,7 @@ export const conversationPushes: PushHandlers = {
     const tell = () => page().onMobFocusDigest?.(id)
     if (!digests.get(id)) return askVersion(id, type, { mobileFocus }, tell)
     const isUnknown = id === KWIMCache.chat.getUserID() && !digests.getConversation(id)?.readedVersion
-    if (isUnknown) askVersion(id, type, {})
+    if (isUnknown) askVersion(id, type)
     digests.updateCache({ id, type, mobileFocus })
     tell()
   },
