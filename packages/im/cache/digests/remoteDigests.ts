@@ -34,9 +34,9 @@ function showAsRead({ id, contactReadedVersion = 0 }: RecentDigest): void {
 }
 
 /** The row that was just stored does not know what the user has read since the service made its list. */
-function keepReading({ id, readedVersion = 0 }: RecentDigest): void {
+function keepReading({ id, readedVersion = 0, sessionVersion = 0 }: RecentDigest): void {
   const entry = KWIMCache.getDigestManager().getConversation(id)
-  if (!entry || entry.isReadAssumed || entry.readedVersion <= readedVersion) return
+  if (!entry || (entry.readedVersion <= readedVersion && entry.sessionVersion <= sessionVersion)) return
   void KWIMCache.database.digest.updateReadVersion({ room: id, readedVersion: entry.readedVersion })
 }
 

@@ -110,6 +110,29 @@ test('a conversation that was taken off the list is back with a new message, tho
   leave()
 })
 
+test('what is unread is counted whole, though messages come and are stored before the first list', async () => {
+  const { cache, signIn, leave } = createCacheMember(service, 2009)
+  const digests = cache.getDigestManager()
+  const write = () => service.control.message({ from: 2001, to: 2009, content: '在吗' })
+  const counts = (unread: number) => vi.waitFor(() => expect(digests.get('2001')?.unreadNum).toBe(unread))
+  for (let written = 0; written < 3; written++) write()
+  const path = '/sysadmin/rest/user/drumlet/zeq/2009/contactsmessage/digests'
+  await whileAnswering(
+    service,
+    path,
+    () => void signIn(),
+    async () => {
+      write()
+      await counts(1)
+      write()
+      await counts(2)
+      await digests.showStored()
+    },
+  )
+  await counts(5)
+  leave()
+})
+
 test('a conversation whose newest message was deleted on the phone shows the one before, in its place', async () => {
   const removeMessage = async (id: string, ids: string[]) => {
     await cache.database.message.insertDeleteMsg(ids)

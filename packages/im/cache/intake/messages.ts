@@ -60,7 +60,8 @@ function storeConversation(
     lastContactTime: entry?.dateline ?? dateline,
     ...(entry && {
       unreadNotVisibleMsgIds: entry.unreadNotVisibleMsgIds,
-      readedVersion: entry.readedVersion,
+      // what is only assumed would count as known at the next start
+      readedVersion: entry.isReadAssumed ? 0 : entry.readedVersion,
       contactReadedVersion: entry.contactReadedVersion,
     }),
     ...summary,
