@@ -69,3 +69,13 @@ export function untilAnswered<Options extends Callbacks>(
   const plan: RetryPlan = { event, retryMethod: ask, maxRetryInterval: LONGEST }
   ask()
 }
+
+/** The same for what says itself whether it is done. */
+export function untilDone(attempt: () => Promise<boolean>, patience: Patience): void {
+  untilAnswered(
+    ({ success, error }: { success: () => void; error: () => void }) =>
+      void attempt().then(isDone => (isDone ? success() : error()), error),
+    { success() {}, error() {} },
+    patience,
+  )
+}

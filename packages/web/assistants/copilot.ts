@@ -52,19 +52,22 @@ export function showKnownAssistants() {
   permissOfCopilot ||= known.length > 0
 }
 
-async function updateDigitalAiAssistants() {
+async function updateDigitalAiAssistants(): Promise<boolean> {
   const tenantId = currentTenant()
   const withLaterChanges = changes.begin()
   const reply = await serviceApi.pile.getDigitalAiAssistants({ tenantId })
-  if (tenantId !== currentTenant()) return
+  if (tenantId !== currentTenant()) return true
   if (isError(reply) || !reply) {
     const result = isError(reply) ? reply.response : reply
     logger.error({ message: '获取智能助手失败', extra: { param: { tenantId }, result } })
-  } else if (Array.isArray(reply)) {
+    return !isError(reply)
+  }
+  if (Array.isArray(reply)) {
     const assistants = reply.map(withLaterChanges)
     assistants.forEach(addAssistant)
     storage.set(knownKey(), assistants)
   }
+  return true
 }
 
 /** Takes the copilot assistants of the space that the user leaves, or may no longer see, out of the list. */
@@ -77,15 +80,20 @@ export async function removeAssistant(): Promise<void> {
   permissOfCopilot = false
 }
 
-/** Whether the user may use the copilot; with it come the tenant's assistants. Without an answer all stays as it is. */
-export async function getCopilotPermission(): Promise<void> {
+/**
+ * Whether the user may use the copilot; with it come the tenant's assistants. Without an answer all stays as it is, and
+ * there is something to ask again.
+ */
+export async function getCopilotPermission(): Promise<boolean> {
   const tenantId = currentTenant()
   const reply = await serviceApi.pile.getVpaOfDigestPms({ category: 'ai-copilot' })
-  if (isError(reply) || tenantId !== currentTenant()) return
+  if (tenantId !== currentTenant()) return true
+  if (isError(reply)) return false
   permissOfCopilot = Boolean(reply?.update)
   if (permissOfCopilot) return updateDigitalAiAssistants()
   storage.remove(knownKey())
   await removeAssistant()
+  return true
 }
 
 /** What the push says of the assistant's row in the list. */

@@ -9,17 +9,24 @@ import { showGroupInfo } from './groupInfo'
 const pageSize = 200
 
 /** The labels by which groups are listed. They are loaded again when the service counts a higher version. */
-async function getGroupLabels(version: number) {
+async function getGroupLabels(version: number): Promise<boolean> {
   const result = await serviceApi.contacts.getGroupLabels()
-  if (isError(result)) return logger.warn({ message: '获取群标签与分组映射关系失败', extra: { result } })
+  if (isError(result)) {
+    logger.warn({ message: '获取群标签与分组映射关系失败', extra: { result } })
+    return false
+  }
   const labels = JSON.stringify(result?.groupLabelInfoList ?? [])
   await DBManager.manager.saveCache({ keyword: 'group_labels', value: labels })
   await DBManager.manager.saveCache({ keyword: 'group_info_version', value: String(version) })
   await KWIMCache.getDigestManager().updateGroupLabel()
+  return true
 }
 
-/** Brings kinds, labels and spaces of the groups up to date, from the last change that is known here. */
-export async function getGroupInfoList(): Promise<void> {
+/**
+ * Brings kinds, labels and spaces of the groups up to date, from the last change that is known here. Says whether nothing
+ * is missing.
+ */
+export async function getGroupInfoList(): Promise<boolean> {
   const memberId = vuexBridge.getLogonUser()?.member_id ?? ''
   const storedVersion = Number(await DBManager.manager.readCache({ keyword: 'group_info_version' })) || 0
   const times = storedValues.groupInfoUpdateTime() ?? {}
@@ -30,15 +37,15 @@ export async function getGroupInfoList(): Promise<void> {
   for (let pageNum = 1; ; pageNum++) {
     const reply = await serviceApi.contacts.getInfoList({ pageNum, pageSize, pubts })
     // what is missing comes with the next attempt
-    if (isError(reply) || !reply?.groupInfoList) return
+    if (isError(reply) || !reply?.groupInfoList) return false
     const groups = reply.groupInfoList
+    version = reply.version ?? version
     if (!groups.length) break
     // the others come out of the database, with this in it
     showGroupInfo(groups.filter(({ imGroupId }) => KWIMCache.getGroupManager().get(imGroupId)))
-    if (!(await DBManager.groupDBManager.updateGroupCate(groups))) return
+    if (!(await DBManager.groupDBManager.updateGroupCate(groups))) return false
     newest = groups.at(-1)?.businessts
-    version = reply.version ?? 0
   }
   if (newest) storedValues.groupInfoUpdateTime({ ...times, [memberId]: newest })
-  if (version > storedVersion) await getGroupLabels(version)
+  return version <= storedVersion || getGroupLabels(version)
 }

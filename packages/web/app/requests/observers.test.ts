@@ -186,6 +186,16 @@ it('brings the groups up to date from the last change, for each member and each 
   ask.mockResolvedValue(failure)
   await getGroupInfoList()
   expect(storedValues.groupInfoUpdateTime()).toEqual({ 1001: 450, 1002: 450 })
+
+  // the page asks until there is an answer
+  ask.mockClear()
+  $eventbus.$emit('getGroupInfoList')
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce())
+  ask.mockResolvedValue({ groupInfoList: [], version: 3 })
+  await vi.waitFor(() => {
+    world.clock.advance(1000)
+    expect(ask).toHaveBeenCalledTimes(2)
+  })
   for (const file of files) file.close()
 })
 

@@ -2,10 +2,14 @@ import type { Router } from 'vue-router'
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf } from '#common/json'
 import { logger } from '#common/logger'
+import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { askShell, hearShell } from '#common/shell'
 import { saveUserSettings } from '#common/storedSettings'
 import { attempt } from '#common/attempt'
+import { untilDone } from '#common/untilAnswered'
+import { vuexBridge } from '#common/vuexBridge'
+import { KWIMCache } from '#im/cache'
 import { admitted, useSessionStore } from '#web/base/store/session'
 import { onBrowserRequest, switchToAgent, uploadNewVersion } from '#web/browser/browserWindow'
 import { onZhumuCallback } from '#web/meetings/meetingHosts'
@@ -38,6 +42,8 @@ const allGuarded = <Handlers extends object>(handlers: Handlers) =>
     Object.entries(handlers).map(([name, run]) => [name, guarded(name, run as () => unknown)]),
   ) as Handlers
 
+const groupLists = newestRequest(() => vuexBridge.getLogonUser()?.member_id)
+
 function followPage() {
   return $eventbus.hear(
     allGuarded<Parameters<typeof $eventbus.hear>[0]>({
@@ -45,7 +51,10 @@ function followPage() {
         await admitted()
         await getGroupInfoByImGroupId(ids)
       },
-      getGroupInfoList,
+      getGroupInfoList() {
+        const isWanted = groupLists.begin()
+        untilDone(getGroupInfoList, { event: '同步群组信息', isWanted, clock: KWIMCache.clock })
+      },
       strongDialogCustom({ data }) {
         if (data?.type !== 'MESSAGE_URGENT_DETAIL') return
         const { oppositeId, chatType, sessionVersion, id: messageId } = data

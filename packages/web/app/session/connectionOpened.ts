@@ -3,6 +3,7 @@ import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { askShell, bridge } from '#common/shell'
+import { untilDone } from '#common/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
@@ -49,8 +50,14 @@ function cacheMessage() {
 const onConnection = 1
 const onNewSpace = 3
 
+const copilotChecks = newestRequest(() => vuexBridge.getLogonUser()?.tenant_id)
+
 function refreshAssistants(reason: number) {
-  void attempt('检查副驾权限', getCopilotPermission)
+  untilDone(getCopilotPermission, {
+    event: '检查副驾权限',
+    isWanted: copilotChecks.begin(),
+    clock: KWIMCache.clock,
+  })
   void attempt('刷新秘书列表', () => tryToGetSecretaryList(reason))
   void attempt('刷新机器人列表', () => tryToGetRobotList(reason))
   void attempt('加载租户智能助手', loadTenantAiAssistants)
