@@ -98,7 +98,12 @@ test('the to-do centre shows its newest open item', () => {
   expect(update({ updateByNet: true })).toMatchObject(nothing)
   expect(world.askedFor('getHistoryTodo2')).toEqual([])
   update({ todoCount: 2 })
-  expect(world.askedFor('getHistoryTodo2')).toMatchObject([{ status: 'todo', skip: 0, limit: 1 }])
+  const asked = () => world.askedFor('getHistoryTodo2')
+  expect(asked()).toMatchObject([{ status: 'todo', skip: 0, limit: 1 }])
+  asked()[0]!.error!('busy')
+  world.clock.advance(5000)
+  asked()[1]!.success!({ list: [{ ...todo('5', 6) }] })
+  expect(entry).toMatchObject({ digest: '待办5', todoCount: 2 })
 })
 
 test('numbers that were on their way when something came or was read are asked for again', () => {

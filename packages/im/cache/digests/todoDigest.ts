@@ -4,6 +4,7 @@ import { logger } from '#common/logger'
 import { KWIMCache } from '../cache'
 import type { IMTodo } from '../todos/todo'
 import type { DigestUpdate, TodoUpdate } from '../types'
+import { persist } from '../persist'
 import { DigestEntry, type TodoCentre } from './entry'
 
 const isOpen = (todo: IMTodo) => todo.doneStatus === 0
@@ -60,7 +61,8 @@ export class IMTodoDigest extends DigestEntry {
   /** There are others than the one that was shown. */
   onTodoCountChanged(): void {
     if (this.message) return
-    KWIMCache.chat.getHistoryTodo2({
+    persist('newest to-do', KWIMCache.chat.getHistoryTodo2, {
+      watch: KWIMCache.getDigestManager().recounts.watch(this.id),
       status: 'todo',
       skip: 0,
       limit: 1,
