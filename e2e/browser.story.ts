@@ -135,6 +135,8 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await press(page, '关闭它')
   await shows(strip, '甲', '*乙')
 
+  // a key for a page that is still coming forward is never answered
+  await page.waitForFunction(() => document.hasFocus())
   // With a key or the middle button a link opens behind the page.
   const link = await page.evaluateHandle(url => {
     const made = Object.assign(document.createElement('a'), { href: url, textContent: '戊' })
