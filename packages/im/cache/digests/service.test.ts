@@ -122,6 +122,8 @@ test('what is unread is counted whole, though messages come and are stored befor
     path,
     () => void signIn(),
     async () => {
+      // what is written before that comes with the list
+      await vi.waitFor(() => expect(cache.chat.isOnline()).toBe(true))
       write()
       await counts(1)
       write()
