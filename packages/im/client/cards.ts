@@ -104,9 +104,12 @@ export function cardLine(extend: unknown, content: unknown): string {
 export const isMarkdown = ({ type, data }: Pick<CardView, 'type' | 'data'>): boolean =>
   type === 'markdownView' || (type === 'textView' && data.type === 1)
 
+const longestQuote = 2000
+
 /** Markdown without the signs that make words bold, links or headings: enough for a line or two. */
 const withoutMarks = (markdown: string) =>
   markdown
+    .slice(0, longestQuote)
     .replace(/<[^<>]*>|^\s*(?:`{3}.*|[-*_|:\s]+)$|^\s{0,3}(?:#{1,6}|>|[-*+])\s+|\*\*|__|~~|`/gm, '')
     .replace(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1')
     .replace(/\n{2,}/g, '\n')

@@ -27,9 +27,11 @@ export function operation<Options, Result>(
       return fail(reason)
     }
     if (!request) return error?.()
-    void request.then(result => {
-      if (result !== silence) success?.(result)
-    }, fail)
+    void request
+      .then(result => {
+        if (result !== silence) success?.(result)
+      })
+      .catch(fail)
   }
 }
 
