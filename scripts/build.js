@@ -78,7 +78,7 @@ export async function build() {
   if (!isBuilt()) await alone('building', 'builds the client', buildNow)
 }
 
-/** In one step: somebody may start a client in this moment. */
+/** In one step where the system can: somebody may start a client in this moment. */
 function lead(folder) {
   const link = `${dist}.new`
   rmSync(link, { force: true })
@@ -86,6 +86,8 @@ function lead(folder) {
   symlinkSync(relative(root, folder), link, 'junction')
   if (lstatSync(dist, { throwIfNoEntry: false })?.isDirectory())
     renameSync(dist, join(builds, `${basename(folder)}-before`))
+  // Windows puts nothing in the place of a folder, or of a link to one.
+  else if (process.platform === 'win32') rmSync(dist, { force: true })
   renameSync(link, dist)
 }
 

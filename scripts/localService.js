@@ -6,6 +6,7 @@ import { mkdirSync, openSync, readFileSync, rmSync, truncateSync, writeFileSync 
 import { connect, createServer } from 'node:net'
 import { join, relative } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
 
 const root = join(import.meta.dirname, '..')
 const folder = join(root, '.data')
@@ -55,6 +56,7 @@ export async function joinLocalService() {
       started = spawn(process.execPath, [import.meta.filename], {
         cwd: root,
         detached: true,
+        windowsHide: true,
         stdio: ['ignore', log, log],
       })
       started.unref()
@@ -99,7 +101,8 @@ async function serve() {
   const end = () => {
     if (clients.size) return
     if (process.platform !== 'win32') rmSync(socketPath(), { force: true })
-    process.kill(process.pid, 'SIGTERM')
+    // Not from outside: Windows would end it there and then.
+    if (!process.emit('SIGTERM')) process.exit()
   }
   const endLater = () => {
     clearTimeout(ending)
@@ -125,7 +128,7 @@ async function startService() {
   const url = `http://127.0.0.1:${port}`
   const program = join(root, 'dist/main/service.js')
   process.argv = [process.execPath, program, '--port', String(port), '--data', join(folder, 'service.sqlite')]
-  await import(program)
+  await import(pathToFileURL(program).href)
   while (!(await isUp(url))) await sleep(10)
   return { url, greeting: readFileSync(logFile, 'utf8').trimEnd() }
 }

@@ -1,5 +1,6 @@
 // The local service alone: `npm run service -- --port N --data FILE --control`.
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { build } from './build.js'
 import { setup } from './setup.js'
 
@@ -7,4 +8,4 @@ await setup({ client: false })
 await build()
 const program = join(import.meta.dirname, '../dist/main/service.js')
 process.argv[1] = program
-await import(program)
+await import(pathToFileURL(program).href)

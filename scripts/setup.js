@@ -9,6 +9,7 @@ import { findHindrance } from './place.js'
 import { runStep } from './step.js'
 
 const root = join(import.meta.dirname, '..')
+const isLinux = process.platform === 'linux'
 
 /** The full path of a program on the PATH. */
 export function find(...names) {
@@ -69,28 +70,57 @@ async function installPackages(started) {
   const env = { npm_config_loglevel: 'notice', ...(hasHeaders && { npm_config_nodedir: nodeFolder }) }
   const title = 'installing the packages (the database may compile: up to two minutes)'
   if (await runStep(title, 'npm', ['ci', '--no-audit', '--no-fund'], { cwd: root, env, started })) return
+  throw new Error(`the packages could not be installed${compilerHint()}`)
+}
+
+const compilers = {
+  win32: `Python and Visual Studio's build tools, with "Desktop development with C++"`,
+  darwin: `Xcode's command line tools: xcode-select --install`,
+}
+
+/** The database compiles where no ready-made one can be had. */
+function compilerHint() {
+  const others = compilers[process.platform]
+  if (others) return `; if a compiler was missing, please install ${others}`
   const tools = missing(compiler)
-  const hint = tools.length ? `; please install ${tools.join(', ')} and start again` : ''
-  throw new Error(`the packages could not be installed${hint}`)
+  return tools.length ? `; please install ${tools.join(', ')} and start again` : ''
 }
 
 /** Where systems keep programs that the PATH does not name. */
-function usualPlaces() {
-  if (process.platform === 'darwin') {
-    return ['/Applications', join(homedir(), 'Applications')].map(folder =>
-      join(folder, 'Chromium.app/Contents/MacOS/Chromium'),
-    )
-  }
-  const { ProgramFiles, LOCALAPPDATA } = process.env
-  return [LOCALAPPDATA, ProgramFiles]
-    .filter(Boolean)
-    .map(folder => join(folder, 'Chromium/Application/chrome.exe'))
+const programFolders = {
+  darwin: () => ['/Applications', join(homedir(), 'Applications')],
+  win32: env => [env.LOCALAPPDATA, env.ProgramFiles, env['ProgramFiles(x86)']].filter(Boolean),
+}
+/** Chromium first: only with that one the client is tested. */
+const browserPrograms = {
+  darwin: [
+    'Chromium.app/Contents/MacOS/Chromium',
+    'Google Chrome.app/Contents/MacOS/Google Chrome',
+    'Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+  ],
+  win32: [
+    'Chromium/Application/chrome.exe',
+    'Google/Chrome/Application/chrome.exe',
+    'Microsoft/Edge/Application/msedge.exe',
+  ],
+}
+
+export function findInstalledBrowser(platform = process.platform, env = process.env) {
+  const folders = programFolders[platform]?.(env) ?? []
+  const programs = browserPrograms[platform] ?? []
+  return programs.flatMap(program => folders.map(folder => join(folder, program))).find(existsSync)
 }
 
 export function findChromium() {
   const chosen = process.env.KORVANE_CHROMIUM
   if (chosen && !existsSync(chosen)) throw new Error(`KORVANE_CHROMIUM names no file: ${chosen}`)
-  return chosen || find('chromium', 'chromium-browser') || usualPlaces().find(existsSync)
+  return (
+    chosen ||
+    find('chromium', 'chromium-browser') ||
+    findInstalledBrowser() ||
+    // Where the client's own can be installed, that comes first.
+    (canInstall() ? undefined : find('google-chrome', 'google-chrome-stable', 'microsoft-edge'))
+  )
 }
 
 /** Debian's packages, each with the sign that it is there. */
@@ -131,19 +161,26 @@ async function installOnDebian(names, started) {
 /** What the machine lacks. With `tests`, also a virtual display and its company. */
 function look({ client = true, tests = false }) {
   const packages = packagesAreMissing()
-  const tools = packages ? missing(compiler) : []
-  const needed = [...(client ? missing(browser) : []), ...(tests ? missing(testTools) : [])]
-  if (needed.includes('chromium')) needed.push(...companions)
+  const tools = packages && isLinux ? missing(compiler) : []
+  const needed = [...(client ? missing(browser) : []), ...(tests && isLinux ? missing(testTools) : [])]
+  if (needed.includes('chromium') && isLinux) needed.push(...companions)
   return { packages, tools, needed }
+}
+
+/** What the user has to do himself, on each system in its own words. */
+export function requestFor(needed, platform = process.platform) {
+  if (platform !== 'linux') {
+    const example = platform === 'win32' ? 'C:\\...\\chrome.exe' : '/.../Chromium.app/Contents/MacOS/Chromium'
+    return `please install Chromium, Chrome or Edge, or set KORVANE_CHROMIUM to the path of one: ${example}`
+  }
+  const command = find('apt-get') ? `sudo apt-get install ${needed.join(' ')}` : needed.join(', ')
+  const choice = needed.includes('chromium') ? ' (or set KORVANE_CHROMIUM to the path of a Chromium)' : ''
+  return `please install what is missing: ${command}${choice}`
 }
 
 async function install({ packages, tools, needed }, started) {
   const names = [...new Set([...tools, ...needed])]
-  if (!canInstall() && needed.length) {
-    const command = find('apt-get') ? `sudo apt-get install ${needed.join(' ')}` : needed.join(', ')
-    const choice = needed.includes('chromium') ? ' (or set KORVANE_CHROMIUM to the path of a Chromium)' : ''
-    throw new Error(`please install what is missing: ${command}${choice}`)
-  }
+  if (!canInstall() && needed.length) throw new Error(requestFor(needed))
   const system = names.length && canInstall() ? installOnDebian(names, started) : Promise.resolve()
   // Both take a minute or two, and only a missing compiler holds the second one up.
   if (tools.length) await system

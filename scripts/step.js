@@ -13,11 +13,14 @@ export function runStep(title, command, args, { cwd, env, lasting = false, start
   console.log(`· ${title}`)
   const begin = Date.now()
   const lines = []
-  const child = spawn(command, args, {
+  // Windows knows npm as a script of the command line, which takes one text.
+  const asText = isWindows && command === 'npm'
+  const child = spawn(asText ? [command, ...args].join(' ') : command, asText ? [] : args, {
     cwd,
     env: { ...process.env, ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
-    shell: isWindows && command === 'npm',
+    shell: asText,
+    windowsHide: true,
     // Ctrl+C would reach it, too, and each program has its own way to clean up.
     detached: !isWindows,
   })

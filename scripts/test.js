@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:f
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { setup } from './setup.js'
+import { scriptOf } from './tools.js'
 
 const root = join(import.meta.dirname, '..')
 const folders = process.argv.slice(2)
@@ -20,8 +21,9 @@ async function vitest(title, args) {
   const report = join(root, `.cache/tests-${process.pid}.json`)
   const code = await new Promise(done =>
     spawn(
-      join(root, 'node_modules/.bin/vitest'),
+      process.execPath,
       [
+        scriptOf('vitest'),
         'run',
         '--reporter=dot',
         '--reporter=json',

@@ -26,6 +26,10 @@ export const offlineFolder = async () => `${await userDataFolder()}/offlineApps`
 export const addressOfFile = (path: string) =>
   `file://${`/${path}`.replace(/^\/\//, '/').split('/').map(encodeURIComponent).join('/').replace('%3A', ':')}`
 
+/** The file that such an address names. */
+export const fileAt = (address: string): string =>
+  decodeURIComponent(new URL(address).pathname).replace(/^\/(?=[a-z]:\/)/i, '')
+
 /** Where the parts of one package lie. */
 export const partsOf = (group: string, { resourceid, home }: { resourceid: string; home: string }) => ({
   live: below(group, home),
