@@ -20,7 +20,6 @@ const known = {
     means: 'lets a test driver attach to the windows; 0 takes a free port',
   },
   dev: { type: 'boolean', means: 'pages that update as you type' },
-  inspect: { type: 'boolean', means: 'developer tools in the menu' },
   useWebrtc: { type: 'boolean', means: 'screenshots through a media stream' },
   relaunch: { type: 'boolean', means: 'given by a client that starts itself again' },
 }

@@ -17,7 +17,7 @@ export interface AssistantSettings {
   /** Whose conversation it is. */
   userId?: string
   tenantId?: string
-  /** Addresses of the service that answer the user's token, beside the one that the page starts with. */
+  /** Who counts as the service: may have the user's token, and give out code. */
   serviceHosts?: string[]
   resourceAccessToken?: string
   /** How the client around the page looks. */

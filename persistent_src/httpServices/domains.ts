@@ -1,6 +1,12 @@
 import type { ApiDomains, SegmentCodes } from '#constant/records'
 import { type SessionUse, takesSession as takesSessionAt, withoutParts } from '#constant/sessionPaths'
-import { type ServicePlaces, isOwnPage, serviceOrigins, webOrigin } from '#constant/serviceOrigins'
+import {
+  type ServicePlaces,
+  isOwnPage,
+  pageOrigins,
+  serviceOrigins,
+  webOrigin,
+} from '#constant/serviceOrigins'
 import { appConfig, configuredHost, movedHosts } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
 import { pageEnvironment } from '#common/environment'
@@ -144,6 +150,9 @@ function isDebugged(address: string) {
 
 /** Whether a hosted page may have the user's files, tokens and what else is his. */
 export const isTrustedPage = (address: string): boolean => isOwnPage(places(), address) || isDebugged(address)
+
+/** Where the service's own pages lie, for pages that cannot ask here. */
+export const pageHosts = (): string[] => [...pageOrigins(places())]
 
 /** Whether the user's session may go along to an address that a message, a page or a link has named. */
 export const takesSession = (address: string, use: SessionUse): boolean =>

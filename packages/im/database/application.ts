@@ -3,7 +3,7 @@ import type { Row } from '#constant/dbSchema'
 import type { DatabaseTools } from './host'
 import { report } from './outcome'
 import { type Statement, allOf, contains, isColumn } from './statements'
-import { isGiven, listOf, numberOf, rowOf, textOf } from './values'
+import { isGiven, listOf, numberOf, rowOf, columnText } from './values'
 
 /** An application of the application centre. What it lacks of the user is taken from who is signed in. */
 export interface AppRecord {
@@ -45,19 +45,19 @@ export function application({ dbClient, manager, clock, getLogonUser }: Database
     return {
       ...rowOf('applications', app),
       primaryKeyId: `${user.tenant_id}_${user.vlt_user_id}_${app.serviceCode}`,
-      serviceCode: textOf(app.serviceCode),
-      tenantId: textOf(app.tenantId || user.tenant_id),
-      qzId: textOf(app.qzId || user.qz_id),
-      vltUserId: textOf(app.vltUserId || user.vlt_user_id),
-      memberId: textOf(app.memberId || user.member_id),
+      serviceCode: columnText(app.serviceCode),
+      tenantId: columnText(app.tenantId || user.tenant_id),
+      qzId: columnText(app.qzId || user.qz_id),
+      vltUserId: columnText(app.vltUserId || user.vlt_user_id),
+      memberId: columnText(app.memberId || user.member_id),
       isCommon: numberOf(isCommon || app.isCommon),
-      categoryId: textOf(app.categoryId),
-      tqeId: textOf(app.tqeId),
-      url: textOf(app.url),
-      serviceIcon: textOf(app.serviceIcon),
+      categoryId: columnText(app.categoryId),
+      tqeId: columnText(app.tqeId),
+      url: columnText(app.url),
+      serviceIcon: columnText(app.serviceIcon),
       serviceType: app.serviceType || 0,
-      serviceName: textOf(app.serviceName),
-      serviceNameMultiLangText: textOf(app.serviceNameMultiLangText),
+      serviceName: columnText(app.serviceName),
+      serviceNameMultiLangText: columnText(app.serviceNameMultiLangText),
       localTimestamp: app.localTimestamp || clock.now(),
     }
   }

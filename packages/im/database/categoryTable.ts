@@ -2,7 +2,7 @@ import type { TableName } from '#constant/dbSchema'
 import type { CenterCategory } from '#http/messageCenterRecords'
 import type { DbClient } from './dbClient'
 import { type Statement, allOf } from './statements'
-import { type Pushed, jsonOf, numberOf, textOf } from './values'
+import { type Pushed, jsonOf, numberOf, columnText } from './values'
 
 /** The user's order, and what he wants to see. */
 export interface SortedCategory {
@@ -23,7 +23,7 @@ export function toCategoryRow(category: Pushed<CenterCategory>) {
     updateTs: category.updateTs,
     sortNum: category.sortNum,
     defName: category.defName,
-    code: textOf(category.code),
+    code: columnText(category.code),
     createTs: numberOf(category.createTs),
     deleted: numberOf(category.deleted),
     totalCount: category.totalCount,

@@ -2,7 +2,7 @@ import type { Row } from '#constant/dbSchema'
 import type { DatabaseTools } from './host'
 import { report } from './outcome'
 import { allOf, contains } from './statements'
-import { listOf, numberOf, textOf } from './values'
+import { listOf, numberOf, columnText } from './values'
 
 export interface DigitalRecord {
   staffId: string | number
@@ -57,8 +57,8 @@ const toDigitalRow = (staff: DigitalRecord, tenantId: string) => ({
   id: `${tenantId}#${staff.staffId}`,
   tenantId,
   staffId: staff.staffId,
-  avatar: textOf(staff.avatar),
-  name: textOf(staff.name),
+  avatar: columnText(staff.avatar),
+  name: columnText(staff.name),
   isPermission: numberOf(staff.isPermission),
-  responsibility: textOf(staff.responsibility),
+  responsibility: columnText(staff.responsibility),
 })

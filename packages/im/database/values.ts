@@ -9,7 +9,7 @@ export type Pushed<Record> = { readonly [Field in keyof Record]?: unknown }
 /** How records from outside become column values. */
 
 /** The empty text for whatever is empty, JSON for records. */
-export const textOf = (value: unknown) => {
+export const columnText = (value: unknown) => {
   if (!value) return ''
   return typeof value === 'object' ? toJson(value) : String(value)
 }

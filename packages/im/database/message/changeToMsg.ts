@@ -1,6 +1,6 @@
 import { EVERYBODY } from '#common/ids'
 import { fieldsOf, fromJson } from '#common/json'
-import { contentText, numberOf, textOf } from '../values'
+import { contentText, numberOf, columnText } from '../values'
 import type { MessageRecord, StoredMessage } from './records'
 
 const textKinds = [2, 18]
@@ -9,29 +9,29 @@ const textKinds = [2, 18]
 export function changeToMsg(message: MessageRecord, userId: string): StoredMessage {
   const content = contentText(message.content)
   const contentType = numberOf(message.contentType)
-  const senderId = textOf(message.senderId)
-  const sender = senderId ? senderId.split('.', 1)[0]! : textOf(message.sender)
+  const senderId = columnText(message.senderId)
+  const sender = senderId ? senderId.split('.', 1)[0]! : columnText(message.sender)
   return {
     id: message.id,
-    type: textOf(message.type),
+    type: columnText(message.type),
     content,
     contentType,
-    oppositeId: textOf(message.oppositeId),
+    oppositeId: columnText(message.oppositeId),
     matchText: typeof message.matchText === 'string' ? message.matchText : '',
     ts: numberOf(message.ts || message.dateline),
     dateline: numberOf(message.dateline || message.ts),
     sessionVersion: numberOf(message.sessionVersion),
     sender,
     senderId,
-    packetId: textOf(message.packetId),
-    mucid: textOf(message.mucid || message.oppositeId),
-    receiver: textOf(message.receiver),
+    packetId: columnText(message.packetId),
+    mucid: columnText(message.mucid || message.oppositeId),
+    receiver: columnText(message.receiver),
     read: numberOf(message.read),
-    revoker: textOf(message.revoker || message.revokeUser),
-    sendState: textOf(message.sendState),
+    revoker: columnText(message.revoker || message.revokeUser),
+    sendState: columnText(message.sendState),
     isLargeText: numberOf(message.isLargeText),
     largeTextContent: contentText(message.largeTextContent),
-    largeTextUrl: textOf(message.largeTextUrl),
+    largeTextUrl: columnText(message.largeTextUrl),
     ...visibility(message.visibles, content, userId),
     atMe: mentions(content, contentType, userId) && sender !== userId ? 1 : 0,
   }

@@ -1,7 +1,7 @@
 import { fieldsOf, fromJson } from '#common/json'
 import type { CenterCategory, NotifyRecord } from '#http/messageCenterRecords'
 import { toCategoryRow } from '../categoryTable'
-import { type Pushed, jsonOf, numberOf, textOf } from '../values'
+import { type Pushed, jsonOf, numberOf, columnText } from '../values'
 
 export function toNotifyRow(notification: NotifyRecord) {
   const { srcData } = recordOf(notification.zeqData)
@@ -11,17 +11,17 @@ export function toNotifyRow(notification: NotifyRecord) {
     catid: notification.catid || notification.cateid,
     content: notification.content,
     ctime: notification.ctime,
-    serviceCode: textOf(recordOf(srcData).service_code || notification.serviceCode),
+    serviceCode: columnText(recordOf(srcData).service_code || notification.serviceCode),
     i18nData: jsonOf(notification.i18nData),
     room: notification.from?.split('.', 1)[0] || notification.room,
     webUrl: notification.webUrl,
     status: notification.status,
     title: notification.title,
-    tenantId: textOf(notification.tenantId),
+    tenantId: columnText(notification.tenantId),
     templateId: notification.templateId,
     zeqData: jsonOf(notification.zeqData),
-    mobileUrl: textOf(notification.mobileUrl),
-    httpUrl: textOf(notification.httpUrl || fieldsOf(notification.attributes).httpUrl),
+    mobileUrl: columnText(notification.mobileUrl),
+    httpUrl: columnText(notification.httpUrl || fieldsOf(notification.attributes).httpUrl),
     utime: numberOf(notification.utime),
   }
 }
@@ -30,7 +30,7 @@ export const toNotifyCategoryRow = (category: Pushed<CenterCategory>, room: stri
   ...toCategoryRow(category),
   room,
   totalCount: numberOf(category.totalCount),
-  source: textOf(category.source),
+  source: columnText(category.source),
 })
 
 const recordOf = (value: unknown) => fieldsOf(typeof value === 'string' ? fromJson(value) : value)

@@ -3,7 +3,7 @@ import type { AssistantSettings, StartRecord } from '#common/assistantPage'
 import { deploymentSettings } from '#common/deployment'
 import { pageEnvironment } from '#common/environment'
 import { vuexBridge } from '#common/vuexBridge'
-import { apiDomains } from '#http/domains'
+import { pageHosts } from '#http/domains'
 
 /** The assistant's own pages. The runtime shows them under this name, and nothing else. */
 export const isAssistantsPage = (address: string): boolean =>
@@ -20,7 +20,7 @@ const tenantColor = () =>
 const settings = (): AssistantSettings => ({
   userId: vuexBridge.getLogonUser()?.member_id,
   tenantId: vuexBridge.getTenantId(),
-  serviceHosts: Object.values(apiDomains.multidata?.multidataUrl ?? {}),
+  serviceHosts: pageHosts(),
   // the client's panes are light in each of its themes
   theme: 'light',
   primaryColor: tenantColor(),
