@@ -174,11 +174,12 @@ it('begins with what is stored while the service cannot be reached, and goes on 
   await page.waitForFunction(() => !document.body.innerText.includes('连接已断开'))
 })
 
-it('signs in with the link that it was started with', async () => {
+it('signs in with the link that it was started with, once the member who would return agrees', async () => {
   await client.stop()
   const token = service.control.linkToken(2001)
   secrets.add(token)
   await start({ args: [`zeq://x/start/${token}`] })
+  await user.press('切换')
   await user.opens('/main/im')
   await noteSecrets()
   expect(await user.member()).toBe('2001')

@@ -23,6 +23,9 @@ const table: LanguageTable = {
   账户登录: 'Log In with Account',
   请输入密码: 'Please enter your password',
   登录: 'Log In',
+  切换账号: 'Switch Account',
+  '您打开的链接会以“<%=name%>”的身份登录，而不是“<%=user%>”。是否切换？':
+    'The link that you opened signs you in as <%=name%>, not as <%=user%>. Switch to that account?',
   忘记密码: 'Forgot Password',
   请填写手机号或邮箱: 'Please enter mobile number or email',
   手机: 'Mobile',
@@ -2086,8 +2089,7 @@ const table: LanguageTable = {
   错误: 'Error',
   '截图失败，请稍后重试': 'Screenshot failed. Please try again later',
   '保存截图错误，详情为': 'Failed to save the screenshot: ',
-  '无法打开浏览器，链接已复制到剪贴板，请手动粘贴打开':
-    'Unable to open the browser. The link has been copied to the clipboard. Please paste it manually',
+  '链接无法打开，已复制到剪贴板': 'The link cannot be opened. It has been copied to the clipboard',
   暂不支持预览的消息: 'The message cannot be previewed',
   请选择要转的消息: 'Please select messages to convert',
   '请从应用程序中打开Korvane再升级,或重新下载安装并拖动到应用程序':

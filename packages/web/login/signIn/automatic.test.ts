@@ -7,7 +7,7 @@ import { $eventbus } from '#common/eventbus'
 import { signInTokenOf } from '#common/signInLink'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { type Service, startService } from '#service'
-import { box, startLoginStage } from '../testing/loginStage'
+import { acceptedReply, box, press, startLoginStage } from '../testing/loginStage'
 import { useAutomaticSignIn } from './useAutomaticSignIn'
 import type { LoginPage } from './useSignIn'
 import { useSingleSignOn } from './useSingleSignOn'
@@ -24,13 +24,13 @@ beforeAll(async () => {
 afterAll(() => Promise.all([service.stop(), recorder.stop()]))
 beforeEach(() => void (recorder.requests.length = 0))
 
-async function open({ link, token = '' }: { link?: string; token?: string }) {
+async function open({ link, token = '', ...member }: { link?: string; token?: string; member_id?: string }) {
   const stage = startLoginStage({
     'store-get': () => link,
     'get-client-info': () => ({ mac: 'aa', hostname: '', osversion: '', osname: '' }),
   })
   connectService(recorder.url, {})
-  await clientSession.setLogonUser({ isAutoLogin: true, token, mobile: '138' })
+  await clientSession.setLogonUser({ isAutoLogin: true, token, mobile: '138', ...member })
   const settle = vi.fn(async () => {})
   let automatic!: ReturnType<typeof useAutomaticSignIn>
   const currentPage = ref<LoginPage>('account')
@@ -65,6 +65,27 @@ it('signs in with a link before the saved token, and once for one link', async (
     [{ key: 'app-scheme-url' }],
     '',
   ])
+})
+
+it.each([
+  ['of himself', '1001', '', ['shortTokenLogin'], 1001],
+  ['of somebody else, if he agrees', '2002', '切换', ['shortTokenLogin'], 1001],
+  ['of nobody else, if he does not', '2002', '取消', ['shortTokenLogin', 'autoLogin'], 2002],
+])('signs a member who would return in with a link %s', async (_, member_id, answer, asked, signedIn) => {
+  const reply = (memberId: number) => ({ ...acceptedReply(), baseUserInfo: { memberId, userName: '李雷' } })
+  recorder.answer = ({ path }) => ({
+    body: { code: 0, data: reply(path.endsWith('autoLogin') ? Number(member_id) : 1001) },
+  })
+  const { settle, paths } = await open({ link: 'zeq://x/start/abc', token: 'T', member_id })
+  if (answer) {
+    await vi.waitFor(() => expect(box()?.textContent).toContain('李雷'))
+    expect(settle).not.toHaveBeenCalled()
+    press(answer)
+  }
+  await vi.waitFor(() => expect(settle).toHaveBeenCalledTimes(1))
+  const baseUserInfo = expect.objectContaining({ memberId: signedIn })
+  expect(settle).toHaveBeenCalledWith(expect.objectContaining({ baseUserInfo }), expect.anything())
+  expect(paths()).toEqual(asked)
 })
 
 it('leaves the forms to the user when nothing is saved', async () => {

@@ -1,12 +1,13 @@
 import { onBeforeUnmount, onMounted, ref } from 'vue'
 import { clientSession } from '#common/clientSession'
+import { lang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
 import { askShell, closeLoadingView } from '#common/shell'
 import { signInTokenOf } from '#common/signInLink'
 import type { DisplaySet } from '#common/userInfo'
 import { isError, serviceApi } from '#http'
-import { noticeOf } from '#http/loginRecords'
-import { useBusEvents } from '#web/base'
+import { type LoginReply, noticeOf } from '#http/loginRecords'
+import { isAgreed, useBusEvents } from '#web/base'
 import { showRefusal } from './errorBox'
 import { isUnreachable } from './outcome'
 import { savedDisplaySet } from './signInAgain'
@@ -15,6 +16,25 @@ import type { LoginPage, useSignIn } from './useSignIn'
 type SignIn = Pick<ReturnType<typeof useSignIn>, 'currentPage' | 'settle'>
 
 const linkKey = { key: 'app-scheme-url' }
+/** Who comes back by himself when nobody signs in. */
+function returningMember() {
+  const user = clientSession.getLogonUser()
+  return user?.isAutoLogin && user.token ? { ...user, token: user.token } : undefined
+}
+
+/** Any web page can lead to a link that signs its reader in as somebody else, who then reads what he writes. */
+async function mayTakePlace({ baseUserInfo }: LoginReply) {
+  const member = returningMember()
+  if (!member || !baseUserInfo || String(baseUserInfo.memberId) === member.member_id) return true
+  closeLoadingView()
+  const names = { name: baseUserInfo.userName, user: member.name }
+  return isAgreed({
+    title: lang('切换账号'),
+    message: lang('您打开的链接会以“<%=name%>”的身份登录，而不是“<%=user%>”。是否切换？', names),
+    btnOkText: lang('切换'),
+  })
+}
+
 const formPage = (page: LoginPage): DisplaySet['currentPage'] => (page === 'qrcode' ? page : 'account')
 
 /** Signs in without the user: with the token of a link, else with the one that the last sign-in left. */
@@ -55,17 +75,19 @@ export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: (
     const repeat = () => serviceApi.login.shortTokenLogin({ shortVltAccessToken })
     const answer = await repeat()
     tokenAtWork = ''
+    const staysHimself = !isError(answer) && isNewest() && !(await mayTakePlace(answer))
     if (!isNewest()) return
+    if (staysHimself) return signInWithSavedToken()
     if (isError(answer) && !noticeOf(answer)) {
       closeLoadingView()
-      showRefusal(answer, focusForm)
+      showRefusal(answer, returningMember() ? signInWithSavedToken : focusForm)
     } else await settle(answer, { displaySet: displaySet(), repeat })
     if (isNewest()) state.value = ''
   }
 
   async function signInWithSavedToken() {
-    const { isAutoLogin, token } = clientSession.getLogonUser() ?? {}
-    if (isAutoLogin && token) return automaticLogin(token)
+    const member = returningMember()
+    if (member) return automaticLogin(member.token)
     giveUp()
     closeLoadingView()
   }
