@@ -45,6 +45,7 @@ it.each([
     `${portal}/a#/b?c=1`,
   ],
   ['an application that got them', 'https://app.example/?t=MINE&c=1', 'https://app.example/?c=1'],
+  ['an address of mail', 'mailto:li@firm.example', 'mailto:li@firm.example'],
   ['no link of another program', 'vexlo://sso:SECRET', undefined],
 ])('copies %s, when nothing opens it, and logs no secret', async (_what, url, copied) => {
   const [write, show, error] = [vi.fn(async () => {}), vi.fn(), vi.fn()]

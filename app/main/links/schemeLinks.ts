@@ -1,10 +1,6 @@
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
+import { schemeOf } from '#constant/ownScheme'
 import type { Shell } from '#main/types'
-
-const testStages = ['daily', 'test', 'pre']
-export const schemeOf = (stage: string): string => (testStages.includes(stage) ? 'zeq-alpha' : 'zeq')
-/** Of whatever stage. */
-export const isSchemeLink = (text: string): boolean => /^zeq(-alpha)?:\/\//i.test(text)
 
 /** Links to this host name a place of the client, any other goes to the main page. */
 export const routerHost = 'desktop'
@@ -29,11 +25,13 @@ export async function takeCall(shell: Shell, link = '', showMain: () => Promise<
   if (opensItself) await handleSchemeLink(shell, link)
 }
 
+export const callsThisClient = ({ ctx }: Pick<Shell, 'ctx'>, text: string): boolean =>
+  text.toLowerCase().startsWith(`${schemeOf(ctx.pcStage)}://`)
+
 /** A text from outside that may be a link of the client's scheme. */
 export async function handleSchemeLink(shell: Shell, text: string | undefined) {
   const { ctx, windowManager, bus, mainStore, loggers } = shell
-  const start = `${schemeOf(ctx.pcStage)}://`
-  if (!text?.toLowerCase().startsWith(start)) return
+  if (!text || !callsThisClient(shell, text)) return
   if (hostOf(text) === routerHost) {
     try {
       await ctx.router.push(text, { isOutside: true })

@@ -1,6 +1,7 @@
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
 import type { WidgetEntry, WidgetMessages } from '#constant/channels/desktop'
-import { routerHost, schemeOf } from '#main/links/schemeLinks'
+import { schemeOf } from '#constant/ownScheme'
+import { routerHost } from '#main/links/schemeLinks'
 import type { BrelWindow, Shell } from '#main/types'
 import { createSavedWidgets } from '#main/widgets/savedWidgets'
 import { createWidgetWindows } from '#main/widgets/widgetWindow'

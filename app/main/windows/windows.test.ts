@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
 import { handleSchemeLink, takeCall } from '#main/links/schemeLinks'
+import { openExternalSafe } from '#main/openExternal'
 import { type fakeRuntime, origin } from '#main/testing/fakeRuntime'
 import { wholeShell } from '#main/testing/wholeShell'
 
@@ -247,7 +248,8 @@ it('keeps a link until the main page listens, and opens places of the client its
   await subscribe(page, 'app-scheme-url')
   // A closed main window is only hidden.
   await played.ipc.invoke(page, 'win-close')
-  await handleSchemeLink(shell, 'zeq://chat/2')
+  // called from a page of the client itself
+  await openExternalSafe(shell, 'zeq://chat/2')
   expect(page.sent.at(-1)).toEqual([
     'asynchronous-reply',
     { action: 'emit', data: { event: 'app-scheme-url', data: 'zeq://chat/2' } },

@@ -1,5 +1,6 @@
 import { vuexBridge } from '#common/vuexBridge'
 import { isError, serviceApi } from '#http'
+import { isWebAddress } from '#http/address'
 import { URL_PATTERN } from '#web/base/messageText/messageTextToHtml'
 
 type Scene = 'clickLink' | 'navigate' | 'send'
@@ -15,7 +16,8 @@ export async function checkUrlSafety(
   address: string,
   scene: 'clickLink' | 'navigate' = 'clickLink',
 ): Promise<string> {
-  if (!vuexBridge.getLogonUserSettings().securityInspection) return address
+  // the service knows web sites, and no mail and no page that another one has put together
+  if (!vuexBridge.getLogonUserSettings().securityInspection || !isWebAddress(address)) return address
   const verdict = await verdictOn(address, scene)
   if (!verdict || verdict === 'white') return address
   return serviceApi.pile.wrapperdUrl(address, verdict) || address

@@ -3,9 +3,9 @@ import { lang } from '#common/language'
 import { askShell } from '#common/shell'
 import { Toast } from '#web/base'
 
-/** How an address went to no program. A web page lies on the clipboard then. */
+/** How an address went to no program. Pages, mail and calls lie on the clipboard then. */
 const refusals = {
-  clipboard: '无法打开浏览器，链接已复制到剪贴板，请手动粘贴打开',
+  clipboard: '链接无法打开，已复制到剪贴板',
   none: '链接无法打开，可能没有安装对应的程序',
 }
 

@@ -1,5 +1,6 @@
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
+import { openAddress } from '#common/openAddress'
 import { pageActions } from '#common/pageActions'
 import { isTrustedPage } from '#http'
 import { Toast } from '#web/base'
@@ -8,16 +9,12 @@ import { Toast } from '#web/base'
 export const isAsked = ({ byUser, referrer = '' }: { byUser?: boolean; referrer?: string }): boolean =>
   byUser !== false || isTrustedPage(referrer)
 
-/** Any other address would start a program of the user's. */
-const harmless = ['http:', 'https:', 'mailto:', 'tel:', 'sms:', 'blob:']
-
 /** Also of an address that is none. */
 const schemeOf = (url: string) => /^\s*([a-z][\w+.-]*:)/i.exec(url)?.[1]?.toLowerCase()
 
 /** Whether a hosted page may open the address. Those of the service open what they like. */
 export function mayPageOpen(page: string, url: string): boolean {
-  const scheme = schemeOf(url)
-  return !scheme || harmless.includes(scheme) || isTrustedPage(page)
+  return openAddress(url) !== undefined || /^(blob:|about:blank)/i.test(url.trim()) || isTrustedPage(page)
 }
 
 /** What a page asks of the client, as a link of the client's own scheme would. */

@@ -62,6 +62,7 @@ it.each([
   ],
   ['a program for the service', { url: 'vexlo://start', id: 3, referrer: 'https://apps.example/' }, {}],
   ['mail', { url: 'mailto:a@b.example', id: 3, referrer: 'https://evil.test/' }, {}],
+  ['a chat of the client', { url: 'zeq://x/?zeqType=chat', id: 3, referrer: 'https://evil.test/' }, {}],
   [
     'a blob where it was made',
     { url: 'blob:x', partition: 'persist:7' },

@@ -15,6 +15,7 @@ import { Toast } from '#web/base'
 import { placeOf } from '#web/shared/cards/addressValues'
 import { openMessageAddress } from '#web/shared/cards/openMessageAddress'
 import { openAddress } from '#common/openAddress'
+import { isWebAddress } from '#http/address'
 import type { BusinessCard } from './businessCard'
 
 /** Such an address names the space that it belongs to at its end. */
@@ -42,7 +43,7 @@ export function openBusiness(card: BusinessCard, message: IMMessage): void {
   const { fields } = card
   const url = textOf(fields.from_type) === ownSpace ? atOwnSpace(card.address) : card.address
   // mail, and what could start a program of this computer
-  if (!url || !openAddress(url) || url.startsWith('mailto:')) return void openMessageAddress(url, message)
+  if (!url || !isWebAddress(openAddress(url) ?? '')) return void openMessageAddress(url, message)
   const user = vuexBridge.getLogonUser()
   const { from, opposite } = message
   const own = placeOf(message)

@@ -32,12 +32,11 @@ interface Opening {
 /** Beside the chat, in the built-in browser, or where the user's setting wants links. */
 async function open({ url, originUrl, partition }: Opening, { openType, sideBarWidth }: Fields) {
   const origin = originUrl ?? url
-  if (String(openType) === '4' || origin.includes(besideMark)) {
-    const width = textOf(sideBarWidth) || undefined
-    return void (openAddress(origin) && (await openBesideChat({ url: origin, width })))
-  }
   const address = openAddress(url)
   if (!address) return logger.warn({ message: '卡片地址类型不支持打开' })
+  if (isWebAddress(address) && (String(openType) === '4' || origin.includes(besideMark))) {
+    return openBesideChat({ url: origin, width: textOf(sideBarWidth) || undefined })
+  }
   const browser = String(openType) === '2' ? ({ use: 'internalBrowser', safeCheck: true } as const) : {}
   await pageActions.openLink({ originUrl, partition, ...browser, url: address }).catch(() => {})
 }
