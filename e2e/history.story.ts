@@ -59,9 +59,13 @@ it('leaves the user where he reads when something new comes, and leads there', a
   await until('the end', isAtEnd)
 })
 
-it('selects what was written and nothing around it, until a press beside it', async () => {
-  const { mouse } = zhang.page
-  const selected = () => zhang.page.evaluate(() => String(getSelection()))
+it('selects what was written and nothing around it, and leaves the cursor in the message', async () => {
+  const { mouse, keyboard } = zhang.page
+  const seen = () =>
+    zhang.page.evaluate(() => ({
+      selected: [...(CSS.highlights.get('held-selection') ?? [])].join(''),
+      isWriting: document.activeElement?.matches('.ql-editor'),
+    }))
   const text = (await (await zhang.row('第92条')).$('.copy-tag'))!
   await text.hover()
   // once it has rested under the hand
@@ -71,10 +75,25 @@ it('selects what was written and nothing around it, until a press beside it', as
   await mouse.down()
   await mouse.move(x - 200, y - 50, { steps: 4 })
   await mouse.up()
-  expect((await selected()).replace(/第\d+条|长|\s/g, '')).toBe('')
-  expect(await selected()).toContain('第92条')
+  await until('the cursor', async () => (await seen()).isWriting)
+  const { selected } = await seen()
+  expect(selected.replace(/第\d+条|长|\s/g, '')).toBe('')
+  expect(selected).toContain('第92条')
+
+  const copied = async () => (await zhang.stage.look()).copied.replace(/\s/g, '')
+  await keyboard.down('Control')
+  await keyboard.press('c', { commands: ['Copy'] })
+  await keyboard.up('Control')
+  await until('the copy', async () => (await copied()) === selected.replace(/\s/g, ''))
+  expect(await seen()).toEqual({ selected, isWriting: true })
+  await text.click({ button: 'right' })
+  await zhang.stage.copy({ text: '' })
+  await zhang.press('复制')
+  await until('the copy', async () => (await copied()) === selected.replace(/\s/g, ''))
+
   await mouse.click(x + width + 200, y + 8)
-  expect(await selected()).toBe('')
+  await until('the end of the selection', async () => !(await seen()).selected)
+  expect(await seen()).toEqual({ selected: '', isWriting: true })
 })
 
 it('ticks the messages beside which the pointer is drawn', async () => {
