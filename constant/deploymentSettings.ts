@@ -57,9 +57,9 @@ export interface CommonSettings {
   /** Web applications beside the service's own pages that may have the user's tokens and files: 'https://apps.example.com'. */
   trustedOrigins: string[]
   /**
-   * Where applications have their pages and pictures, and what their cards in groups show, on the service itself:
-   * '/apps/'. Messages can lead the user there with his session, so no request to such an address may change anything.
-   * Pages whose names end in ".html" are known without it.
+   * Beginnings of applications' paths on the service itself: '/apps/'. Below the service's own paths the user is signed
+   * in to these alone. Anywhere, messages show their pictures and cards, and their pages get the tokens that an address
+   * asks for. All that needs no click, so no request to such an address may change anything.
    */
   applicationPaths: string[]
   /** Where the service's manual lies; its pages always open in the user's own browser. */

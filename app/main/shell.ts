@@ -4,6 +4,7 @@ import { LogType } from '#constant/logTypes'
 import type { LanguageTable, SharedContext } from '#constant/records'
 import { serviceOrigins } from '#constant/serviceOrigins'
 import { takesSession } from '#constant/sessionPaths'
+import { isSignedIn } from '#constant/signedIn'
 import type { DeploymentSettings } from '#constant/deploymentSettings'
 import { createContext, readContext } from '#main/context/context'
 import { createMemberDatabase } from '#main/context/memberDatabase'
@@ -73,7 +74,10 @@ export function createShell(parts: ShellParts): Shell {
   const applicationPages = new Set<string>()
   function openServices() {
     const places = { ...servicePlaces({ deployment, ctx }), applicationPages }
-    runtime.setServiceOrigins(serviceOrigins(places), (url, use) => takesSession(places, url, use))
+    runtime.setServiceOrigins(serviceOrigins(places), {
+      takesSession: (url, use) => takesSession(places, url, use),
+      isSignedIn: (url, method) => isSignedIn(places, url, method),
+    })
   }
   ctx.appDomains = ownDomains()
 

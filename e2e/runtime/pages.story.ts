@@ -419,8 +419,10 @@ onEverySurface(stage => {
     const { site } = stage()
     const { port } = new URL(site.url)
     const elsewhere = createServer((request, response) => {
+      response.setHeader('set-cookie', 'own=c')
       if (request.url !== '/worker.js') return site.answers['/any']!(request, response)
-      response.writeHead(200, { 'content-type': 'text/javascript' }).end(askFor('/act'))
+      const script = `fetch('/mine').then(() => ${askFor('/act')})`
+      response.writeHead(200, { 'content-type': 'text/javascript' }).end(script)
     })
     await new Promise<void>(done => elsewhere.listen(0, '127.0.0.1', done))
     const otherPort = `http://127.0.0.1:${(elsewhere.address() as AddressInfo).port}`
@@ -433,11 +435,13 @@ onEverySurface(stage => {
       response.writeHead(200, { 'content-type': 'text/html' }).end('<title>any</title>')
     }
     for (const path of ['/act', '/page.html', '/file']) site.answers[path] = site.answers['/any']
-    runtime.setServiceOrigins([site.url], (url, use) =>
-      use === 'caller'
-        ? url.startsWith(site.url)
-        : url.endsWith({ page: '.html', file: 'file' }[use as 'page']),
-    )
+    runtime.setServiceOrigins([site.url], {
+      takesSession: (url, use) =>
+        use === 'caller'
+          ? url.startsWith(site.url)
+          : url.endsWith({ page: '.html', file: 'file' }[use as 'page']),
+      isSignedIn: (url, method) => method === 'GET' && !url.endsWith('/act'),
+    })
     await runtime.session().cookies.clear()
     await runtime.session().cookies.set({ name: 'token', value: 'a', url: site.url })
 
@@ -458,9 +462,7 @@ onEverySurface(stage => {
     ])
 
     const partition = 'persist:led'
-    for (const name of ['token', 'own']) {
-      await runtime.session(partition).cookies.set({ name, value: 'b', url: site.url })
-    }
+    await runtime.session(partition).cookies.set({ name: 'token', value: 'b', url: site.url })
     const guest = await addGuest('/page.html', partition)
     await guest.load(`${site.url}/act`)
     await guest.load(`${otherPort}/`)
@@ -472,26 +474,27 @@ onEverySurface(stage => {
     await guest.evaluate(
       `navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready)`,
     )
-    await until(() => heard.length === 7)
+    await until(() => heard.length === 8)
     await guest.load(`${site.url}/page.html`)
     await guest.evaluate(askFor('/act'))
     const left = next(guest, 'navigated')
     await guest.evaluate(`location.href = '/act'`)
     await left
     expect(heard).toEqual([
-      ['/page.html', 'token=b; own=b'],
+      ['/page.html', 'token=b'],
       ['/act', undefined],
       // somebody else listens there, and has cookies of his own
-      ['other port/', 'own=b'],
-      ['other port/data', 'own=b'],
+      ['other port/', undefined],
+      ['other port/data', 'own=c'],
       // the browser takes him for the same site
       ['/act', undefined],
-      ['/file', 'token=b; own=b'],
+      ['/file', 'token=b; own=c'],
+      ['other port/mine', 'own=c'],
       ['/act', undefined],
-      ['/page.html', 'token=b; own=b'],
-      ['/act', 'token=b; own=b'],
+      ['/page.html', 'token=b; own=c'],
+      ['/act', 'token=b; own=c'],
       // the service's page itself leads there
-      ['/act', 'token=b; own=b'],
+      ['/act', 'token=b; own=c'],
     ])
     elsewhere.close()
     runtime.setServiceOrigins([site.url])

@@ -9,9 +9,16 @@ const toCookie = (cookie: BrowserCookie): Cookie => {
   return { name, value, domain, path, secure, httpOnly, sameSite, ...(session ? {} : { expires }) }
 }
 
+/** Beside each cookie the browser notes the port at which somebody has given it. This stands for the shell. */
+export const noPort = -1
+
 /** Set for a secure address, the browser takes every cookie for a secure one, whatever the cookie says. */
-const withOwnWord = (cookie: NewCookie): NewCookie =>
-  cookie.secure === false ? { ...cookie, url: cookie.url?.replace(/^https:/, 'http:') } : cookie
+function withOwnWord(cookie: NewCookie) {
+  const url = URL.parse(cookie.url ?? '')
+  if (url) url.port = ''
+  if (url && cookie.secure === false) url.protocol = 'http:'
+  return { ...cookie, url: url?.href, sourcePort: noPort }
+}
 
 /**
  * The cookie as another session gets it: one for a whole domain goes to these hosts of it alone, since anybody's

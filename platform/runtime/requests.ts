@@ -7,9 +7,9 @@ import { joinHeaders, valueOf } from '#runtime/headers'
 import { largestPart, readLocalFile } from '#runtime/localFiles'
 import { filePath, syncAddress } from '#runtime/messageForm'
 import { fileOfPackage, packageOrigin } from '#runtime/packages'
-import { ServiceAccess, type TakesSession } from '#runtime/serviceAccess'
+import { ServiceAccess } from '#runtime/serviceAccess'
 import type { BrowserSession } from '#runtime/session'
-import type { Page, RequestAnswer } from '#runtime/types'
+import type { Page, RequestAnswer, SessionRules } from '#runtime/types'
 
 export type Paused = ProtocolEvents['Fetch.requestPaused'][0]
 type Pattern = {
@@ -49,8 +49,8 @@ export class Requests {
     this.service = new ServiceAccess(core)
   }
 
-  setServiceOrigins(origins: Iterable<string>, takesSession?: TakesSession) {
-    this.service.open(origins, takesSession)
+  setServiceOrigins(origins: Iterable<string>, rules?: SessionRules) {
+    this.service.open(origins, rules)
     this.core.helper.sendCookiesTo(this.service.origins)
     for (const guarded of this.#guarded) this.#watch(guarded)
   }
@@ -184,7 +184,7 @@ export class Requests {
       const isOfService = this.service.isOfService(request.url)
       if (isDocument && !isOfService) this.#knowNeighbour(guarded, request.url)
       const more = {
-        ...(await this.service.lessCookies(paused, guarded)),
+        ...(await this.service.lessCookies(paused, frames)),
         ...(isDocument && isOfService && uncached),
       }
       return channel.tellBrowser('Fetch.continueRequest', {

@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { defaultSettings } from '#constant/deploymentSettings'
+import { isOwnPath } from '#constant/signedIn'
 import { appConfig } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
 import { mergeApiDomains } from '#http/domains'
@@ -165,6 +167,9 @@ export function describeRequests<Namespace extends object>(namespace: Namespace,
     service.say({ code: 0 })
     await service.expectRequest(send, sent, rest)
     if (sent === 'nothing') return
+    // or others' links could do it as the user
+    const places = { settings: defaultSettings(), apiDomains: {} }
+    if (!rest.plain) expect(isOwnPath(places, new URL(service.requests[0]!.path, service.url))).toBe(true)
 
     const expectFailure = async (mayReject: boolean) => {
       if (mayReject) return expect(send()).rejects.toSatisfy(isError)

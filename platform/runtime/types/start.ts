@@ -72,8 +72,8 @@ export interface Runtime extends Events<{ browserGone: [BrowserEnd] }> {
   pages(): Page[]
   /** The address under which own pages read a local file, byte ranges included. */
   fileAddress(path: string): string
-  /** Where nothing is said of addresses, each may have come from anybody, and have the session's cookies. */
-  setServiceOrigins(origins: Iterable<string>, takesSession?: (url: string, use: SessionUse) => boolean): void
+  /** Without rules each address there has the session's cookies, whoever has named it. */
+  setServiceOrigins(origins: Iterable<string>, rules?: SessionRules): void
   /** One setting for all sessions. */
   setProxy(proxy: ProxyRules): Promise<void>
   /** Asked when a proxy (never a web server) wants a name and a password. */
@@ -85,6 +85,12 @@ export interface Runtime extends Events<{ browserGone: [BrowserEnd] }> {
   stop(): Promise<void>
 }
 
+/** Where the user's log-in goes along, though somebody else has named the address. */
+export interface SessionRules {
+  takesSession(url: string, use: SessionUse): boolean
+  /** With a request that a web page makes, or that leads to one. */
+  isSignedIn(url: string, method: string): boolean
+}
 export interface Login {
   username: string
   password: string

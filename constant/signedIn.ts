@@ -1,0 +1,53 @@
+import { type ServicePlaces, pathWithin, serviceOrigins, webOrigin } from './serviceOrigins'
+import { takesSession, valuesIn } from './sessionPaths'
+
+/** First names of all requests that the client makes: below them the service itself does something. */
+const ownNames = /\/((sorrel|ombra|rzk)-|sysadmin\/)/
+
+/** Many servers see through signs that are written as numbers, some more than once. */
+function readSigns(text: string): string {
+  const toSign = (_: string, code: string) => String.fromCharCode(parseInt(code, 16))
+  const read = text.replace(/%(?:u00)?([2-7][\da-f])/gi, toSign)
+  return read === text ? text : readSigns(read)
+}
+
+/** The names in a path, whatever stands between them. */
+const namesIn = (path: string) => `/${readSigns(path).toLowerCase()}/`.replace(/[^\w.-]+/g, '/')
+
+/** Whether the service itself does something there, and none of the company's applications. */
+export function isOwnPath(
+  { settings, apiDomains }: Pick<ServicePlaces, 'settings' | 'apiDomains'>,
+  { origin, pathname }: URL,
+): boolean {
+  const { domain, multidata } = apiDomains
+  const centres = Object.values(multidata?.multidataUrl ?? {}).map(webOrigin)
+  // what data centres put in the place of the names; this one stands for nothing
+  const codes = [domain?.domainCode, multidata?.multidataCode].flatMap(known => Object.values(known ?? {}))
+  if (codes.includes('default-code') && centres.includes(origin)) return true
+  const names = namesIn(pathname)
+  const chosen = [...codes, ...Object.values(settings.servicePaths)].filter(Boolean)
+  return ownNames.test(names) || chosen.some(path => names.includes(namesIn(path)))
+}
+
+const forward = /^\/([\w-]+\/)?login\/pc\/forward$/
+
+/**
+ * Whether the user's cookies go along to an address of the service, whoever leads him there. Every application is
+ * signed in as in any browser; only what the service itself does below its own paths is never done for a link that
+ * somebody else has written.
+ */
+export function isSignedIn(places: ServicePlaces, address: string, method = 'GET'): boolean {
+  const url = new URL(address)
+  if (isOwnPath(places, url) && !forward.test(pathWithin(places, url))) {
+    return method === 'GET' && (['page', 'file'] as const).some(use => takesSession(places, address, use))
+  }
+  // a log-in vouches for the user where it sends him on
+  const isLogin = /\/(login|cas)\//.test(namesIn(url.pathname))
+  const further = valuesIn(url)
+    .map(readSigns)
+    .filter(value => isLogin && /^\s*(https?:|[\\/])/i.test(value))
+    .map(value => URL.parse(value, address)?.href)
+  return further.every(
+    next => !next || !serviceOrigins(places).has(webOrigin(next) ?? '') || isSignedIn(places, next),
+  )
+}
