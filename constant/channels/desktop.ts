@@ -94,6 +94,8 @@ export interface CapturedScreen {
 /** Pictures of the user's selection are JPEG data addresses. */
 export type CaptureEvent =
   | { action: 'close-window' | 'change-always-on-top' | 'img-load' }
+  /** Whether the user writes on the picture now. */
+  | { action: 'editing-text'; data: boolean }
   | { action: 'write-image'; data: { dataURL: string } }
   | { action: 'download-file'; data: string }
 

@@ -119,6 +119,21 @@ it('keeps the keyboard when a call brings the client forward below it, or a wind
   expect(ways.map(isBack)).toEqual([false, false])
 })
 
+it('leaves the key to a text while one is written', async () => {
+  await ask('cut-screen', {})
+  await expect.poll(() => shown().length).toBe(2)
+  const write = (data: boolean) => tell(covers()[0]!, { action: 'editing-text', data })
+  await write(true)
+  expect(isRunning()).toBe(false)
+  await write(false)
+  await expect.poll(isRunning).toBe(true)
+  // the text goes with its picture
+  await write(true)
+  await tell(covers()[0]!, { action: 'close-window' })
+  await write(false)
+  expect([shown().length, isRunning()]).toEqual([0, false])
+})
+
 it('ends with the key, and asks again where a picture goes that could not be saved', async () => {
   await ask('cut-screen', {})
   await expect.poll(() => shown().length).toBe(2)

@@ -133,12 +133,14 @@ export function createCaptureManager(
     if (own !== capture) await nativeWindow.hide()
   }
 
+  const takeCancelKey = (own: Capture) => shortcuts.register(cancelKey, () => void end(own))
+
   async function start({ caller, isHide }: Request, windows: readonly CaptureWindow[]) {
     const isCallerHidden = isHide && caller.nativeWindow.state !== 'fullScreen'
     const letGo = holdKeyboard(windows.map(({ window }) => window))
     const own = (capture = { caller, isCallerHidden, windows, letGo })
     try {
-      await shortcuts.register(cancelKey, () => void end(own))
+      await takeCancelKey(own)
       if (isCallerHidden) {
         await caller.nativeWindow.setState('minimized')
         await sleep(afterHiding)
@@ -181,6 +183,11 @@ export function createCaptureManager(
       case 'change-always-on-top':
         // Input methods open their lists above normal windows alone; on Linux above all.
         return isLinux ? undefined : window?.nativeWindow.change({ alwaysOnTop: 'normal' })
+      case 'editing-text':
+        // in a text the key takes back a word of the input method, or ends the text
+        if (event.data) shortcuts.unregister(cancelKey)
+        else if (capture) void takeCancelKey(capture).catch(failed)
+        return
       case 'close-window':
         logger.info('取消绘制')
         return void end().catch(failed)

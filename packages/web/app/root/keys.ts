@@ -6,6 +6,8 @@ const zoomKeys = new Set([61, 187, 173, 189, 107, 109])
 const hasCommandKey = ({ ctrlKey, metaKey }: KeyboardEvent) => ctrlKey || metaKey
 
 function onKeydown(event: KeyboardEvent) {
+  // it chooses among the words of the input method, or ends one
+  if (event.isComposing) return
   if (hasCommandKey(event) && zoomKeys.has(event.keyCode)) event.preventDefault()
   $eventbus.$emit('onkeydown', event)
   if (event.keyCode) $eventbus.$emit('dialogOnKeyDown', event.keyCode)

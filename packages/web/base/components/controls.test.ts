@@ -9,7 +9,7 @@ import FsRadio from './radio/FsRadio.vue'
 import Tabs from './tabs/Tabs.vue'
 import VirtualList from './virtualList/VirtualList.vue'
 
-it('FsInput tells each change, and commits on Enter but not on the Enter that takes a word', async () => {
+it('FsInput tells each change but no letters that become a word, and commits on Enter but not on the Enter that takes one', async () => {
   const field = mount(FsInput)
   const text = field.get('input')
   expect(field.find('button').exists()).toBe(false)
@@ -21,6 +21,13 @@ it('FsInput tells each change, and commits on Enter but not on the Enter that ta
   await field.get('button').trigger('click')
   expect(field.emitted('input')).toEqual([['a'], ['ab'], ['abc'], ['']])
   expect(text.element.value).toBe('')
+
+  const spelling = ['compositionstart', 'ni', 'ni hao', '你好', 'compositionend']
+  for (const step of spelling) {
+    if (step.startsWith('compositi')) await text.trigger(step)
+    else await text.setValue(step)
+  }
+  expect(field.emitted('input')!.slice(4)).toEqual([['你好']])
 
   const escapes = vi.fn()
   field.element.addEventListener('keydown', escapes)
