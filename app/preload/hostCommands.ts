@@ -27,9 +27,9 @@ export function createHostCommands(sendToHost: (channel: string, record: object)
     (...args: Arguments) =>
       new Promise((done, fail) => {
         const messageId = randomText()
-        pending.set(messageId, { done, fail })
         const record = withoutFunctions(recordOf(...args)) as object
         sendToHost('call-host-module', { ...record, module, messageId })
+        pending.set(messageId, { done, fail })
       })
   const onPath = (module: string) => command(module, (path: string, options?: unknown) => ({ path, options }))
   const onData = (module: string) => command(module, (data: unknown) => ({ data }))

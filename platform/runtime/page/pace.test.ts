@@ -12,9 +12,11 @@ it('lets a page say at once what pages have to say, and a flood of messages go b
   const say = (count: number, length: number) => {
     for (let number = 0; number < count; number++) pace(length, () => gone.push(number))
   }
-  say(500, 200)
+  say(300, 200)
   say(1, 20_000_000)
-  expect(gone.splice(0)).toHaveLength(501)
+  // a picture leaves nobody deaf to what follows
+  say(300, 200)
+  expect(gone.splice(0)).toHaveLength(601)
   vi.advanceTimersByTime(10_000)
 
   const perSecond: number[] = []
@@ -24,6 +26,8 @@ it('lets a page say at once what pages have to say, and a flood of messages go b
     if (time % 1000 === 980) perSecond.push(gone.splice(0).length)
   }
   expect(Math.max(...perSecond)).toBeLessThan(400)
+  // what will never go is refused
+  expect([70_000_000, 60_000_000, 200].map(length => pace(length, () => {}))).toEqual([false, true, false])
   // its end comes, and then the page is heard as before
   vi.advanceTimersByTime(60_000)
   gone.length = 0

@@ -1,3 +1,5 @@
+import { longestOfWebPage, pieceLength } from '#runtime/pieces'
+
 /** In characters. A message costs the client time beside its text, too. */
 const ofMessage = 4000
 const inStep = 400_000
@@ -5,40 +7,53 @@ const atOnce = 10 * inStep
 const mostWaiting = 50_000_000
 const step = 100
 
+interface Waiting {
+  length: number
+  go: () => void
+}
+
 /**
  * A web page that talks without a pause would keep the whole client busy. What it says faster than pages of any use do
- * goes on its way a little later, in its order; and never where far too much waits already.
+ * goes on its way a little later, in its order; and never where far too much waits already, which it is told by "false".
  */
 export function createPace() {
-  let left = atOnce
+  /** Large texts have a measure of their own: nobody is deaf to the page after a picture. */
+  const left = { small: atOnce, large: atOnce }
   let isFilling = false
-  let waiting: { cost: number; go: () => void }[] = []
-  let waitingCost = 0
+  let waiting: Waiting[] = []
+  let waitingLength = 0
+
+  const sizeOf = (length: number) => (length > pieceLength ? 'large' : 'small')
+
+  function send({ length, go }: Waiting) {
+    left[sizeOf(length)] -= length + ofMessage
+    go()
+  }
 
   function fill() {
-    left = Math.min(left + inStep, atOnce)
+    for (const size of ['small', 'large'] as const) left[size] = Math.min(left[size] + inStep, atOnce)
     let gone = 0
-    for (; left > 0 && gone < waiting.length; gone++) {
-      const { cost, go } = waiting[gone]!
-      left -= cost
-      waitingCost -= cost
-      go()
+    for (; gone < waiting.length && left[sizeOf(waiting[gone]!.length)] > 0; gone++) {
+      waitingLength -= waiting[gone]!.length + ofMessage
+      send(waiting[gone]!)
     }
     waiting = waiting.slice(gone)
-    isFilling = left < atOnce
+    isFilling = Math.min(left.small, left.large) < atOnce
     if (isFilling) setTimeout(fill, step)
   }
 
-  return (length: number, go: () => void) => {
-    const cost = length + ofMessage
-    if (left > 0 && !waiting.length) {
-      left -= cost
-      go()
-    } else if (waitingCost < mostWaiting) {
-      waiting.push({ cost, go })
-      waitingCost += cost
+  return (length: number, go: () => void): boolean => {
+    const message = { length, go }
+    // the shell takes none that is longer
+    if (length > longestOfWebPage) return false
+    if (left[sizeOf(length)] > 0 && !waiting.length) send(message)
+    else if (waitingLength >= mostWaiting) return false
+    else {
+      waiting.push(message)
+      waitingLength += length + ofMessage
     }
     if (!isFilling) setTimeout(fill, step)
     isFilling = true
+    return true
   }
 }

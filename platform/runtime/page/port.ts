@@ -16,12 +16,16 @@ export class Port {
 
   constructor(
     private readonly sendText: (text: string) => void,
-    private readonly pace = (_length: number, go: () => void) => go(),
+    /** Answers false when the message does not go. */
+    private readonly pace = (_length: number, go: () => void): boolean => (go(), true),
   ) {}
 
   #post(message: FromPage) {
     const text = write(message)
-    this.pace(text.length, () => this.#sendPieces(cut(text)))
+    const go = () => this.#sendPieces(cut(text))
+    // the shell waits for what it has asked
+    if (message.type === 'answer') go()
+    else if (!this.pace(text.length, go)) throw new Error('the page says too much at once')
   }
 
   #sendPieces(pieces: string[]) {
