@@ -26,6 +26,8 @@ const table: LanguageTable = {
   切换账号: 'Switch Account',
   '您打开的链接会以“<%=name%>”的身份登录，而不是“<%=user%>”。是否切换？':
     'The link that you opened signs you in as <%=name%>, not as <%=user%>. Switch to that account?',
+  '<%=host%> 想下载 <%=count%> 个文件：<%=names%>':
+    '<%=host%> wants to download <%=count%> files: <%=names%>',
   忘记密码: 'Forgot Password',
   请填写手机号或邮箱: 'Please enter mobile number or email',
   手机: 'Mobile',

@@ -24,6 +24,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   登录: 'UID:P_XTPC-FE_E4E8328F20756466',
   切换账号: 'UID:P_XTPC-FE_78DCC5D79E8AEBBB',
   '您打开的链接会以“<%=name%>”的身份登录，而不是“<%=user%>”。是否切换？': 'UID:P_XTPC-FE_F9AE4AC67AB2FCA0',
+  '<%=host%> 想下载 <%=count%> 个文件：<%=names%>': 'UID:P_XTPC-FE_26E38D83A4E88B7F',
   忘记密码: 'UID:P_XTPC-FE_FBFE5D370C581D76',
   请填写手机号或邮箱: 'UID:P_XTPC-FE_79D3112DB35854C4',
   手机: 'UID:P_XTPC-FE_8D48DD15BA3358F2',

@@ -89,13 +89,15 @@ export function createPageTalk({ guest, tell, view }: Surroundings) {
     })
   }
 
-  let usedClick = 0
-  /** Pages that are none of the service's put one thing before the user for each click of his, as in any browser. */
-  function mayShowNow(click: number) {
+  const used = { click: 0, wish: '' }
+  /**
+   * Pages that are none of the service's put one thing before the user for each click of his, as in any browser. All
+   * files that come with a click are one thing.
+   */
+  function mayShowNow(wish: string, click: number) {
     if (isTrustedPage(address())) return true
-    const isNew = click > usedClick
-    if (isNew) usedClick = click
-    return isNew
+    if (click > used.click) return Boolean(Object.assign(used, { click, wish }))
+    return click === used.click && wish === 'fileDownload' && wish === used.wish
   }
 
   /** What no one else knows is for the screen around. */
@@ -123,7 +125,7 @@ export function createPageTalk({ guest, tell, view }: Surroundings) {
       return logger.warn({ message: '网页内的框架不可信，未处理其消息', extra: { type: record.type } })
     }
     const wish = wishIn(channel, record)
-    if (showing.has(wish) && !mayShowNow(click)) {
+    if (showing.has(wish) && !mayShowNow(wish, click)) {
       return logger.warn({ message: '用户未点击，拒绝网页打开窗口', extra: { type: wish } })
     }
     if (channel === 'call-host-module') onCommand(record)

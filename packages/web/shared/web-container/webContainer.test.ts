@@ -378,11 +378,13 @@ it('answers the site that has asked, and no page that has taken its place', asyn
 })
 
 it.each([
-  ['call-host-module', { module: 'open-url', messageId: 'm', url: 'x' }],
-  ['call-host-module', { module: 'open-meeting', messageId: 'm', data: { joinUrl: 'x' } }],
-  ['call-host-module', { module: 'cmd', event: 'open-url', messageId: 'm', data: { url: 'x' } }],
-  ['ipc-message-from-webview', { type: 'previewFile', previewUrl: 'https://evil.example/' }],
-])('puts one thing before the user for each click on a foreign page: %s %o', async (channel, wish) => {
+  ['call-host-module', { module: 'open-url', messageId: 'm', url: 'x' }, 2],
+  ['call-host-module', { module: 'open-meeting', messageId: 'm', data: { joinUrl: 'x' } }, 2],
+  ['call-host-module', { module: 'cmd', event: 'open-url', messageId: 'm', data: { url: 'x' } }, 2],
+  ['ipc-message-from-webview', { type: 'previewFile', previewUrl: 'https://evil.example/' }, 2],
+  // a button for all files
+  ['ipc-message-from-webview', { type: 'fileDownload', fileKey: 'https://evil.example/a' }, 3],
+])('puts one thing before the user for each click on a foreign page: %s %o', async (channel, wish, count) => {
   const { host, guest } = await open()
   const done = vi.fn(() => Promise.resolve())
   for (const name of ['handleWebWindowOpen', 'dispatchCallParams', 'handleHostedPageRequest'] as const) {
@@ -390,5 +392,5 @@ it.each([
   }
   for (const click of [0, 5, 5, 0, 9]) guest.emit('message', channel, wish, { click })
   await flushPromises()
-  expect(done.mock.calls.length + (host.emitted('cmd')?.length ?? 0)).toBe(2)
+  expect(done.mock.calls.length + (host.emitted('cmd')?.length ?? 0)).toBe(count)
 })

@@ -40,11 +40,45 @@ const href = (address: unknown) => {
 
 const nameIn = (path: string) => path.split(/[\\/]/).at(-1) ?? ''
 
+/** So long a page may take to name all files of one click. */
+const gathering = 300
+const mostNamed = 5
+
+interface Question {
+  files: string[]
+  answer: Promise<boolean>
+}
+/** By the page's host, until the user reads them. */
+const questions = new Map<string, Question>()
+let lastAnswer: Promise<unknown> = Promise.resolve()
+
+function messageOf(host: string, files: readonly string[]) {
+  if (files.length === 1) return lang('<%=host%> 想下载文件“<%=name%>”', { host, name: files[0] })
+  const names = files.slice(0, mostNamed).join('、') + (files.length > mostNamed ? '…' : '')
+  return lang('<%=host%> 想下载 <%=count%> 个文件：<%=names%>', { host, count: files.length, names })
+}
+
+/** What comes while the user reads a question is the next one. */
+function askFor(host: string): Question {
+  const files: string[] = []
+  const isReady = Promise.all([lastAnswer, new Promise(done => setTimeout(done, gathering))])
+  const answer = isReady.then(() => {
+    questions.delete(host)
+    return isAgreed({ message: messageOf(host, files), btnOkText: lang('下载') })
+  })
+  lastAnswer = answer
+  const question = { files, answer }
+  questions.set(host, question)
+  return question
+}
+
 /** Asking for a file may already do something at the service that has it. So a foreign page has to be wanted to. */
 function mayDownload(address: string, page: HostedPage) {
   if (isTrustedPage(page.address())) return true
-  const names = { host: hostOf(page), name: nameIn(decodeUriFully(withoutQuery(address))) }
-  return isAgreed({ message: lang('<%=host%> 想下载文件“<%=name%>”', names), btnOkText: lang('下载') })
+  const host = hostOf(page)
+  const { files, answer } = questions.get(host) ?? askFor(host)
+  files.push(nameIn(decodeUriFully(withoutQuery(address))))
+  return answer
 }
 
 /** What becomes of it the shell alone says. */

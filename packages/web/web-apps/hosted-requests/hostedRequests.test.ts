@@ -87,6 +87,19 @@ it('opens what a page may open and the user wants, runs no program, and forgets 
   expect(await ask(foreign, { type: 'downloadFileList' })).toMatchObject([left])
 })
 
+it('asks once about all files that come together, and then about those that came meanwhile', async () => {
+  const load = (name: string) => ask(foreign, { type: 'fileDownload', fileKey: `https://evil.test/${name}` })
+  const together = Promise.all(['a.pdf', 'b.pdf', 'c.pdf'].map(load))
+  const message = () => document.querySelector('.message')?.textContent
+  await vi.waitFor(() => expect(message()).toContain('3 个文件：a.pdf、b.pdf、c.pdf'))
+  const late = load('d.pdf')
+  await whenPressed('下载', together)
+  expect(local).toHaveLength(3)
+  await vi.waitFor(() => expect(message()).toContain('d.pdf'))
+  await whenPressed('取消', late)
+  expect(local).toHaveLength(3)
+})
+
 it('starts no program for a page that is not the service’s', async () => {
   const opened: string[] = []
   const { korvane } = fakeShell({
