@@ -60,6 +60,8 @@ export interface BrowserInvokes {
   'browser.closeWindow'(target: { browserType?: number; id?: number }): void
   /** Asks the user, where the page holds what he has written. */
   'browser.mayCloseView'(view: number): boolean
+  /** Of all windows of the built-in browser. */
+  'browser.mayCloseAll'(): boolean
   'browser.closeView'(view?: number): void
   'browser.focusView'(view: number): void
   /** 0 when no browser window is open. */

@@ -54,6 +54,8 @@ export function logonActions({ windowManager, runtime, configuration }: Shell) {
 
     'win-logout': async () => {
       const main = windowManager.mainWindow
+      // Their pages may ask to stay. Who signs out himself has been asked, and the next user must find nothing of his.
+      windowManager.destroy(BrowserType.TabBrowserWindow)
       for (const window of windowManager.every()) if (window !== main) window.close()
       // it would wait hidden, with what it knows of the user who leaves
       windowManager.destroy(BrowserType.ImageWindow)

@@ -106,12 +106,20 @@ it('asks before it closes what the user has written in a page, by the tab or by 
 
   const close = () => void shell.windowManager.fromWebContentsId(window.page.id)!.close()
   played.stage.answer(1)
+  expect(await ask(window, 'browser.mayCloseAll')).toBe(false)
+  played.stage.answer(1)
   close()
-  await vi.waitFor(() => expect(played.stage.dialogs).toHaveLength(2))
+  await vi.waitFor(() => expect(played.stage.dialogs).toHaveLength(3))
   expect(window.closed).toBe(false)
   played.stage.answer(0)
   close()
   await vi.waitFor(() => expect(window.closed).toBe(true))
+
+  // whose session has ended leaves nothing to the next user
+  const left = await openWindow()
+  Object.assign(await make(left, TabView), { evaluate: async () => true })
+  await ask(left, 'win-logout')
+  expect([left.closed, played.stage.dialogs.length]).toEqual([true, 4])
 })
 
 it.each([

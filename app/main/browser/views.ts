@@ -1,3 +1,4 @@
+import { BrowserType } from '#constant/browserKinds'
 import { attach, closeIfEmpty, detach, isTabView, viewsOf } from '#main/browser/tabs'
 import type { ClosingTabs } from '#main/browser/closingTabs'
 import type { Bounds } from '#constant/records'
@@ -23,6 +24,12 @@ export function registerViews(shell: Shell, closing: ClosingTabs) {
   router.handle('browser.mayCloseView', (_from, id) => {
     const view = viewOf(id)
     return !view || closing.mayClose(view)
+  })
+  router.handle('browser.mayCloseAll', async () => {
+    for (const window of windowManager.ofKind(BrowserType.TabBrowserWindow)) {
+      if (!(await closing.mayCloseAll(window))) return false
+    }
+    return true
   })
   router.handle('browser.closeView', (from, id = from.id) => {
     const view = viewOf(id)

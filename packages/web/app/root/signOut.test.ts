@@ -17,8 +17,12 @@ beforeEach(async () => {
   await clientSession.setLogonUser(user)
 })
 
-function setUp({ fullScreen = false, service = async (): Promise<unknown> => ({}) } = {}) {
-  const shell = fakeShell({ 'win-isFullScreen': () => fullScreen, 'win-setFullScreen': async () => {} })
+function setUp({ fullScreen = false, mayClose = true, service = async (): Promise<unknown> => ({}) } = {}) {
+  const shell = fakeShell({
+    'win-isFullScreen': () => fullScreen,
+    'win-setFullScreen': async () => {},
+    'browser.mayCloseAll': () => mayClose,
+  })
   const steps: string[] = []
   const signOut = createSignOut({
     ask: ((channel, ...args) => {
@@ -44,8 +48,11 @@ it.each([
   ['does not answer', () => new Promise(() => {})],
 ])('forgets the user in the shell and here, once, also when the service %s', async (_, service) => {
   const { signOut, steps, calls } = setUp({ service })
-  await Promise.all([signOut(), signOut({ unAvailableToken: true })])
-  expect(steps.slice(0, 8)).toEqual([
+  await Promise.all([signOut(), signOut()])
+  await signOut({ unAvailableToken: true })
+  expect(steps.slice(0, 10)).toEqual([
+    'browser.mayCloseAll',
+    'browser.mayCloseAll',
     'cover',
     'korvane.setContext',
     'service access',
@@ -56,7 +63,7 @@ it.each([
     'chat',
   ])
   expect(steps.slice(-2)).toEqual(['win-logout', 'login page'])
-  expect(calls[0]!.args).toEqual([
+  expect(calls[2]!.args).toEqual([
     { userInfo: null, tenantId: '', spaceId: '', themeLink: '', zoomFactor: '' },
   ])
   expect(clientSession.getUnLoginUser()).toEqual({
@@ -65,6 +72,14 @@ it.each([
     sign: '',
     vlt_access_token: '',
   })
+})
+
+it('stays with a page that holds what he has written, unless the session has ended', async () => {
+  const { signOut, steps } = setUp({ mayClose: false })
+  await signOut()
+  expect(steps).toEqual(['browser.mayCloseAll'])
+  await signOut({ reason: undefined })
+  expect(steps.slice(1, 3)).toEqual(['cover', 'korvane.setContext'])
 })
 
 it('leaves the reason for the login page, which tells it once', async () => {

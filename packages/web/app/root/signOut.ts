@@ -102,10 +102,19 @@ export function createSignOut(parts: SignOutParts) {
     await parts.wait(leavingFullScreen)
   }
 
+  /** Pages of the built-in browser may hold what he has written. */
+  async function mayLeave() {
+    let isFree = true
+    await step('browser.mayCloseAll', async () => (isFree = await ask('browser.mayCloseAll')))
+    return isFree
+  }
+
   /** Only who asks for it himself gives no `end`. */
   return async function onLogout(end?: SignOut) {
     const { unAvailableToken = false, staysKnown = false, reason } = end ?? {}
     const store = useSessionStore()
+    if (!end && !store.isLeaving && !(await mayLeave())) return
+    // the session may have ended while he was asked
     if (store.isLeaving) return
     store.isLeaving = true
     parts.cover()
