@@ -156,10 +156,11 @@ test('finds the browser’s next window, and changes it alone in what is told', 
 
 test('asks for the user’s wish for notices, and finds another browser', async () => {
   const started: unknown[] = []
+  const installed = ['C:\\a b\\fox.exe']
   const played = new PlayedHost({
     displays: () => [display(0, 0, 1280, 800, 1)],
     start(request) {
-      if (request.target.includes('edge')) throw new Error('broken')
+      if (!installed.includes(request.target)) throw new Error('no such program')
       started.push(request)
     },
   })
@@ -175,5 +176,13 @@ test('asks for the user’s wish for notices, and finds another browser', async 
   played.registry.set(`${current}\\App Paths\\firefox.exe\\`, '"C:\\a b\\fox.exe"')
   expect(await openElsewhere!('https://a.example/?q="x" --y')).toBe('Firefox')
   expect(started).toEqual([{ target: 'C:\\a b\\fox.exe', words: '"https://a.example/?q=%22x%22%20--y"' }])
+
+  installed.push('C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe')
+  expect(await openElsewhere!('https://a.example')).toBe('Chrome')
+  const associations = 'Software\\Microsoft\\Windows\\Shell\\Associations\\UrlAssociations'
+  played.registry.set(`${associations}\\http\\UserChoice\\ProgId`, 'OwnURL')
+  played.registry.set('Software\\Classes\\OwnURL\\shell\\open\\command\\', '"D:\\my own.exe" --one "%1"')
+  installed.push('D:\\my own.exe')
+  expect(await openElsewhere!('https://a.example')).toBe('Default')
   await desktop.close()
 })
