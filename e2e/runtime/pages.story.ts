@@ -168,9 +168,9 @@ onEverySurface(stage => {
     const web = await addWeb('/floods')
     const heard: number[] = []
     const end = runtime.ipc.on('tell', (_from, text: string) => void heard.push(text.length))
-    await web.evaluate(
-      `bridge.send('tell', 'x'.repeat(${longestOfWebPage})); bridge.send('tell', 'x'); bridge.invoke('echo')`,
-    )
+    const endless = web.evaluate(`bridge.send('tell', 'x'.repeat(${longestOfWebPage}))`)
+    await expect(endless).rejects.toThrow('too much at once')
+    await web.evaluate(`bridge.send('tell', 'x'); bridge.invoke('echo')`)
     expect(heard).toEqual([1])
     end()
     web.close()
