@@ -20,7 +20,6 @@ export function runStep(title, command, args, { cwd, env, lasting = false, start
     env: { ...process.env, ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
     shell: asText,
-    windowsHide: true,
     // Ctrl+C would reach it, too, and each program has its own way to clean up.
     detached: !isWindows,
   })

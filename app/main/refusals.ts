@@ -1,7 +1,23 @@
+import type { Shell } from '#main/types'
 import type { Dialogs, Window } from '#runtime/types'
 
 /** What the computer did not do for the user, said in the window where he asked for it. */
 export const tellRefusal = (window: Window, message: string) => window.page.send('desktop-refused', message)
+
+/** Of a computer that does not allow the program which serves the client there. */
+export const plainDesktop = '这台电脑不允许 PowerShell，所以没有托盘图标和系统对话框，每次启动都需要登录'
+
+const toldKey = 'plain-desktop-told'
+
+/** The user reads once what he will miss. */
+export async function tellOfPlainDesktop(
+  { configuration, getLang }: Pick<Shell, 'configuration' | 'getLang'>,
+  window: Window,
+) {
+  if (configuration().get(toldKey)) return
+  tellRefusal(window, getLang(plainDesktop))
+  await configuration().set(toldKey, true)
+}
 
 /** Whoever waits for a dialog that does not open takes it for cancelled, and the user for a dead button. */
 export function sayWhenClosed(

@@ -11,7 +11,7 @@ import { watchDisplays } from '#main/monitors/displays'
 import { watchPower } from '#main/monitors/power'
 import { createNetProxy } from '#main/netProxy'
 import { isLinux, isMac } from '#main/platform'
-import { sayWhenClosed, tellRefusal } from '#main/refusals'
+import { plainDesktop, sayWhenClosed, tellRefusal } from '#main/refusals'
 import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
 import { createConfigurations } from '#main/settings/configuration'
 import { askDeployment, loadDeployment } from '#main/settings/deployment'
@@ -84,7 +84,8 @@ export async function startShell(
     logger.error('系统对话框无法打开', { error })
     const window = parent ?? shell.windowManager.get(BrowserType.MessagerWindow)?.nativeWindow
     const isMissing = error instanceof Error && error.name === 'NotSupported'
-    const reason = isMissing ? '系统对话框需要 zenity，请安装后重试' : '系统对话框无法打开，请稍后重试'
+    const refused = runtime.desktop.isPlain ? plainDesktop : '系统对话框无法打开，请稍后重试'
+    const reason = isMissing ? '系统对话框需要 zenity，请安装后重试' : refused
     if (window && !window.closed) tellRefusal(window, shell.getLang(reason))
   }
 

@@ -2207,6 +2207,8 @@ const table: LanguageTable = {
   屏蔽此网页的消息: 'Block messages of this page',
   '您填写的内容尚未保存，是否离开？': 'What you have entered has not been saved. Leave it?',
   '系统对话框需要 zenity，请安装后重试': 'System dialogs need zenity. Please install it and try again',
+  '这台电脑不允许 PowerShell，所以没有托盘图标和系统对话框，每次启动都需要登录':
+    'This computer does not allow PowerShell: there is no tray icon, no system dialog, and you sign in at each start',
   '系统对话框无法打开，请稍后重试': 'The system dialog did not open. Please try again later',
   '获取会议状态失败:': 'Could not find out whether you are in a meeting: ',
   '视频会议认证失败: <%=reason%>, 错误码:<%=code%>':

@@ -2078,6 +2078,8 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   屏蔽此网页的消息: 'UID:P_XTPC-FE_AA3A56071E8F65D0',
   '您填写的内容尚未保存，是否离开？': 'UID:P_XTPC-FE_7C11E970BAE94E11',
   '系统对话框需要 zenity，请安装后重试': 'UID:P_XTPC-FE_9C1B6029285F4E29',
+  '这台电脑不允许 PowerShell，所以没有托盘图标和系统对话框，每次启动都需要登录':
+    'UID:P_XTPC-FE_EE5320F767E8123C',
   '系统对话框无法打开，请稍后重试': 'UID:P_XTPC-FE_CC73AF1C2E297E2A',
   '获取会议状态失败:': 'UID:P_XTPC-FE_611913B803AA4C2F',
   '视频会议认证失败: <%=reason%>, 错误码:<%=code%>': 'UID:P_XTPC-FE_545C847DEBC1591F',

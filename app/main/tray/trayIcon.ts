@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { BrowserType, LoadingMode } from '#constant/browserKinds'
 import { appName } from '#constant/product'
 import { isLinux, isMac } from '#main/platform'
+import { tellOfPlainDesktop } from '#main/refusals'
 import type { Shell } from '#main/types'
 import type { Tray } from '#runtime/types'
 
@@ -16,7 +17,10 @@ const nothing = Buffer.from(
 
 /** The client's icon in the desktop's panel. It blinks while something waits to be read. */
 export function createTrayIcon(
-  shell: Pick<Shell, 'runtime' | 'windowManager' | 'loggers' | 'getLang' | 'getAppPath' | 'quit'>,
+  shell: Pick<
+    Shell,
+    'runtime' | 'windowManager' | 'loggers' | 'getLang' | 'getAppPath' | 'quit' | 'configuration'
+  >,
 ) {
   const { runtime, windowManager, loggers } = shell
   const { logger } = loggers
@@ -67,6 +71,9 @@ export function createTrayIcon(
       blink()
     } catch (error) {
       logger.warn('托盘创建失败', { error })
+      const main = windowManager.mainWindow
+      // It would fail each time.
+      if (runtime.desktop.isPlain) return main && (await tellOfPlainDesktop(shell, main.nativeWindow))
       again = setTimeout(() => void create(), pause).unref()
       pause = Math.min(pause * 2, pauses.longest)
     } finally {

@@ -11,7 +11,7 @@ type Taken = Pick<Screenshots.Image, 'width' | 'height'> & {
 }
 
 /** Loaded on the first picture: few people take any. */
-const loadCapture = async (): Promise<Capture> => {
+export const loadCapture = async (): Promise<Capture> => {
   const module = (await import('node-screenshots')) as Capture & { default?: Capture }
   return module.default ?? module
 }

@@ -1,11 +1,12 @@
 import { join } from 'node:path'
 import { appModelId } from '#constant/product'
 import { createClipboard } from '#runtime/desktop/host/clipboard'
-import { Host, startHost, type SystemParts } from '#runtime/desktop/host/host'
+import { Host, type HostLink, startHost, type SystemParts } from '#runtime/desktop/host/host'
 import { createNotifications } from '#runtime/desktop/host/notifications'
 import { HostPower } from '#runtime/desktop/host/power'
 import { HostScreens } from '#runtime/desktop/host/screens'
 import { createTrays } from '#runtime/desktop/host/tray'
+import { BrowserNotifications } from '#runtime/browserNotifications'
 import { createVault, keyInFile, type KeyGuard } from '#runtime/desktop/keyFile'
 import { createUsageSampler } from '#runtime/desktop/processUsage'
 import { runTool } from '#runtime/desktop/runTool'
@@ -15,6 +16,7 @@ import { layoutOf } from '#runtime/desktop/windows/displays'
 import { createFiles } from '#runtime/desktop/windows/files'
 import { fromHtmlFormat, toHtmlFormat } from '#runtime/desktop/windows/htmlFormat'
 import { powerShell } from '#runtime/desktop/windows/powerShell'
+import { startPlainHost } from '#runtime/desktop/windows/plainHost'
 import { releasable } from '#runtime/desktop/releasable'
 import { createShortcuts } from '#runtime/desktop/windows/shortcuts'
 import { createSignatureOf } from '#runtime/desktop/windows/signature'
@@ -41,6 +43,21 @@ const noticeSwitches = [
     name: 'Enabled',
   },
 ]
+
+/** Companies forbid PowerShell, or what it would compile: then it cannot be started, or ends at once. */
+async function openHost(start: () => HostLink) {
+  const host = new Host(start)
+  try {
+    return { host, folders: await host.call('folders') }
+  } catch (error) {
+    host.close()
+    throw error
+  }
+}
+
+const tellRefused = (error: Error) => {
+  process.emitWarning(`PowerShell cannot serve the client here: ${error.message}`)
+}
 
 /** Of all programs, and of the client. A switch that was never touched is on. */
 async function areNoticesWanted(host: Host) {
@@ -70,19 +87,23 @@ export async function openWindowsDesktop(
   profile: string,
   { start = startWindowsHost, run = runTool }: SystemParts = {},
 ): Promise<Desktop> {
-  const host = new Host(start)
-  const [screens, folders] = await Promise.all([HostScreens.open(host, layoutOf), host.call('folders')])
+  const full = await openHost(start).catch(tellRefused)
+  const { host, folders } = full ?? (await openHost(startPlainHost))
+  const screens = await HostScreens.open(host, layoutOf)
   const guard: KeyGuard = {
     protect: async key => Buffer.from(await host.call('protect', { data: key.toString('base64') }), 'base64'),
     unprotect: async guarded =>
       Buffer.from(await host.call('unprotect', { data: guarded.toString('base64') }), 'base64'),
   }
   return {
+    isPlain: !full,
     screens,
     application: new WindowsApplication(profile, host, folders),
     dialogs: createDialogs(host),
     tray: createTrays(host, screens),
-    notifications: { ...createNotifications(host), areWanted: () => areNoticesWanted(host) },
+    notifications: full
+      ? { ...createNotifications(host), areWanted: () => areNoticesWanted(host) }
+      : new BrowserNotifications(),
     clipboard: createClipboard(host, { write: toHtmlFormat, read: fromHtmlFormat }),
     shortcuts: releasable(createShortcuts(host)),
     power: new HostPower(host, {
@@ -92,7 +113,7 @@ export async function openWindowsDesktop(
     }),
     vault: createVault(() => keyInFile(join(profile, 'key'), guard)),
     files: createFiles(host),
-    nativeWindows: createWindows(host),
+    nativeWindows: full ? createWindows(host) : { next: () => Promise.resolve(undefined) },
     usageOf: createUsageSampler(pids => host.call('usage', { pids: [...pids] })),
     signatureOf: createSignatureOf(run),
     async close() {

@@ -1,15 +1,8 @@
-import { PassThrough } from 'node:stream'
 import type { HostLink } from '#runtime/desktop/host/host'
-import type { CopiedContent, HostCalls, HostEvents, TrayLook } from '#runtime/desktop/host/protocol'
+import { type HostAnswers, hostHere } from '#runtime/desktop/host/hostHere'
+import type { CopiedContent, HostEvents, TrayLook } from '#runtime/desktop/host/protocol'
 import { createUsageSampler } from '#runtime/desktop/processUsage'
 import type { Point } from '#runtime/types'
-
-type Answers = { [Name in keyof HostCalls]?: (request: HostCalls[Name][0]) => unknown }
-interface Request {
-  id: number
-  call: keyof HostCalls
-  request: never
-}
 
 /** The host of a system that is not here, played by a test over the same lines. */
 export class PlayedHost {
@@ -19,11 +12,11 @@ export class PlayedHost {
   readonly registry = new Map<string, string>()
   cursor: Point = { x: 0, y: 0 }
   #copied: CopiedContent = {}
-  #link: { requests: PassThrough; answers: PassThrough } | undefined
+  #link: ReturnType<typeof hostHere> | undefined
 
-  constructor(private readonly answers: Answers) {}
+  constructor(private readonly answers: HostAnswers) {}
 
-  readonly #answers: Answers = {
+  readonly #answers: HostAnswers = {
     cursor: () => this.cursor,
     setTray: ({ id, ...look }) => void this.trays.set(id, { ...this.trays.get(id), ...look }),
     removeTray: ({ id }) => void this.trays.delete(id),
@@ -47,26 +40,7 @@ export class PlayedHost {
     usage: ({ pids }) => createUsageSampler()(pids),
   }
 
-  readonly start = (): HostLink => {
-    const link = { requests: new PassThrough(), answers: new PassThrough() }
-    this.#link = link
-    link.requests.on('data', (lines: Buffer) => {
-      for (const line of lines.toString().trim().split('\n')) {
-        void this.#answer(JSON.parse(line) as Request).then(answer => this.say(JSON.stringify(answer)))
-      }
-    })
-    return { ...link, end: () => this.end() }
-  }
-
-  async #answer({ id, call, request }: Request) {
-    const answer = (this.answers[call] ?? this.#answers[call]) as ((request: never) => unknown) | undefined
-    if (!answer) return { id, error: `the host knows no ${call}` }
-    try {
-      return { id, result: (await answer(request)) ?? null }
-    } catch (error) {
-      return { id, error: (error as Error).message }
-    }
-  }
+  readonly start = (): HostLink => (this.#link = hostHere({ ...this.#answers, ...this.answers }))
 
   say(line: string) {
     this.#link?.answers.write(`${line}\n`)

@@ -6,6 +6,8 @@ import type { StackLevel, Window, WindowState } from './windows'
  * What the system cannot do rejects or throws `NotSupported`, unless a comment names the stand-in.
  */
 export interface Desktop {
+  /** The computer does not allow the program that serves the client there: tray, dialogs and vault reject. */
+  readonly isPlain?: boolean
   readonly application: Application
   readonly dialogs: Dialogs
   readonly tray: Trays

@@ -1,4 +1,4 @@
-import { describe, expect, it, test } from 'vitest'
+import { describe, expect, it, test, vi } from 'vitest'
 import { Host } from '#runtime/desktop/host/host'
 import { parseKeys } from '#runtime/desktop/keys'
 import { openWindowsDesktop } from '#runtime/desktop/windows'
@@ -10,6 +10,12 @@ import { toHotKey } from '#runtime/desktop/windows/shortcuts'
 import { signatureIn } from '#runtime/desktop/windows/signature'
 import { createWindows } from '#runtime/desktop/windows/windows'
 import { PlayedHost } from '#runtime/testing/playedHost'
+
+vi.mock('node-screenshots', () => {
+  const values = { x: 0, y: 0, width: 2560, height: 1600, scaleFactor: 2, isPrimary: true }
+  const monitor = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, () => value]))
+  return { default: { Monitor: { all: () => [monitor] } } }
+})
 
 const display = (x: number, y: number, width: number, height: number, scale: number): PixelDisplay => ({
   bounds: { x, y, width, height },
@@ -184,5 +190,29 @@ test('asks for the user’s wish for notices, and finds another browser', async 
   played.registry.set('Software\\Classes\\OwnURL\\shell\\open\\command\\', '"D:\\my own.exe" --one "%1"')
   installed.push('D:\\my own.exe')
   expect(await openElsewhere!('https://a.example')).toBe('Default')
+  await desktop.close()
+})
+
+const refusesToStart = () => {
+  throw new Error('spawn UNKNOWN')
+}
+const endsAtOnce = () => {
+  const played: PlayedHost = new PlayedHost({ folders: () => played.end() })
+  return played.start()
+}
+it.each([
+  ['may not be started', refusesToStart],
+  ['ends at once', endsAtOnce],
+])('goes on with windows alone where PowerShell %s', async (_case, start) => {
+  const desktop = await openWindowsDesktop('C:\\profile', { start })
+  expect(desktop.screens.all()).toMatchObject([{ bounds: { width: 1280, height: 800 }, scale: 2 }])
+  expect(desktop.isPlain).toBe(true)
+  const refused = [
+    desktop.tray.create({ icon: new Uint8Array() }),
+    desktop.dialogs.open({}),
+    // A key that nobody guards would take the place of the guarded one.
+    desktop.vault.seal('x'),
+  ]
+  for (const each of refused) await expect(each).rejects.toThrow('knows no')
   await desktop.close()
 })
