@@ -1,7 +1,7 @@
 const shownItems = 3
 const secretName = /token|password|secret/i
 /** A secret inside an address or inside JSON text, up to the end of its value. */
-const secretInText = /((?:token|password|secret)\w*(?:=|\\*"\s*:\s*\\*"))[^&"\\\s]+/gi
+const secretInText = /((?:token|password|secret)\w{0,40}(?:=|\\*"\s*:\s*\\*"))[^&"\\\s]+/gi
 
 const isError = (value: unknown): value is Error & { code?: unknown } => value instanceof Error
 

@@ -12,9 +12,15 @@ const fileNames: Record<keyof Loggers, string> = {
   dbLogger: 'database.log',
 }
 
-/** Also in an address that another one holds, where its signs are written as "%3F", "%26" and "%3D". */
-const tokenInAddress =
-  /((?:[?&#]|%3F|%26|%23)(?:(?!%3D|%26)[^=&?#\s"])*token(?:(?!%3D|%26)[^=&?#\s"])*(?:=|%3D))(?:(?!%26|%23)[^&#\s"\\])+/gi
+/**
+ * Also in an address that another one holds, where its signs are written as "%3F", "%26" and "%3D". A name ends where the
+ * next one can begin, so that no part of a long text is read again and again.
+ */
+const signOfName = String.raw`(?!%3D|%3F|%26|%23)[^=&?#\s"]`
+const tokenInAddress = new RegExp(
+  String.raw`((?:[?&#]|%3F|%26|%23)(?:(?!token)${signOfName})*token(?:${signOfName})*(?:=|%3D))(?:(?!%26|%23)[^&#\s"\\])+`,
+  'gi',
+)
 
 const digits = (value: number, length = 2) => String(value).padStart(length, '0')
 

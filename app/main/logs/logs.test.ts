@@ -35,6 +35,23 @@ it('writes each record on a line of its own, whatever it holds', () => {
   ])
 })
 
+it('takes no time for a long line, and hides a secret that is cut', () => {
+  const address = '%3F'.repeat(400_000)
+  const begun = performance.now()
+  const [long, cut, encoded] = lines(logger => {
+    logger.error(address, { address, parts: Array.from({ length: 100 }, () => address.slice(0, 4000)) })
+    logger.error(`https://a.example/?${'a'.repeat(4950)}&access_token=${'s'.repeat(100)}`)
+    logger.error({
+      message: 'open',
+      extra: `https%3A%2F%2Fa.example%3F${'tokena'.repeat(820)}%3D${'s'.repeat(100)}`,
+    })
+  })
+  expect(performance.now() - begun).toBeLessThan(3000)
+  expect(long!.length).toBeLessThan(500_000)
+  expect(cut).toMatch(/a&access_token=\*\*\*"}$/)
+  expect(encoded).toMatch(/tokena%3D\*\*\*"}$/)
+})
+
 it('keeps two full files and lets the oldest go', () => {
   const path = newPath()
   const file = new LogFile(path, { bytes: 12, backups: 2 })
