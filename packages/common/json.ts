@@ -21,6 +21,10 @@ export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {
 export const readFields = (value: unknown): Fields =>
   fieldsOf(typeof value === 'string' ? fromJson(value) : value)
 
+/** The records of a list whose other parts are of no use. */
+export const recordsIn = <Item>(list: readonly Item[] | null | undefined): Item[] =>
+  Array.isArray(list) ? (list as Item[]).filter(isRecord) : []
+
 /** The fields of each part of a list. */
 export const recordsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(fieldsOf) : [])
 

@@ -147,6 +147,26 @@ it('asks until there is an answer, one question at a time, and ever less often',
   expect(asked).toHaveLength(13)
 })
 
+it('asks again for an answer that cannot be taken in, and not for ever', () => {
+  const clock = new FakeClock(0)
+  const error = vi.fn()
+  const success = vi.fn(() => {
+    throw new Error('no list')
+  })
+  function ask(options: { success: () => void; error: (reason: unknown) => void }) {
+    try {
+      options.success()
+    } catch (reason) {
+      options.error(reason)
+    }
+  }
+  untilAnswered(ask, { success, error }, { event: 'x', clock })
+  clock.advance(3000)
+  expect(success).toHaveBeenCalledTimes(3)
+  clock.advance(1_000_000)
+  expect([success, error].map(({ mock }) => mock.calls.length)).toEqual([5, 5])
+})
+
 it('asks less and less often while every answer is out of date when it comes', () => {
   const clock = new FakeClock(0)
   const [success, error, changes] = [vi.fn(), vi.fn(), overtaking()]

@@ -4,6 +4,8 @@ import { type RetryPlan, RetryScheduler } from './retryScheduler'
 /** So long the pauses become, and then stay: they have grown to it after so many failures. */
 const LONGEST = 60_000
 const GROWN = 7
+/** An answer in which something is wrong may be whole the next time. So often it is asked for. */
+const MOST_ANSWERS = 5
 
 interface Callbacks {
   success?: (...answer: never[]) => void
@@ -23,7 +25,7 @@ interface Patience {
 
 /**
  * Begins an operation again until it succeeds or nobody waits for it: after longer and longer pauses, and never without
- * a network.
+ * a network. It has failed, too, when `success` throws and the operation tells `error` of it.
  */
 export function untilAnswered<Options extends Callbacks>(
   operation: (options: Options) => void,
@@ -34,6 +36,7 @@ export function untilAnswered<Options extends Callbacks>(
   const stop = () => scheduler.unRegistTimeoutHandler(event)
   let isAsking = false
   let failures = 0
+  let answers = 0
 
   function ask(grow = () => {}) {
     if (!isWanted()) return stop()
@@ -57,11 +60,13 @@ export function untilAnswered<Options extends Callbacks>(
       ...options,
       success(...answer: never[]) {
         if (isOutdated()) return void askLater()
-        stop()
+        answers++
         options.success?.(...answer)
+        stop()
       },
       error(...reason: never[]) {
-        if (askLater()) options.error?.(...reason)
+        if (answers === MOST_ANSWERS) stop()
+        if (answers < MOST_ANSWERS ? askLater() : isWanted()) options.error?.(...reason)
       },
     })
   }

@@ -29,8 +29,9 @@ export function persist<Options extends Callbacks>(
   const isWanted = question.begin()
   function success(...answer: never[]) {
     if (!isWanted()) return
-    questions.delete(name)
     options.success?.(...answer)
+    // unless the answer has led to the next question
+    if (isWanted()) questions.delete(name)
   }
   untilAnswered(operation, { ...options, success }, { event: name, clock: KWIMCache.clock, isWanted, watch })
 }

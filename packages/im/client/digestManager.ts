@@ -1,6 +1,6 @@
 import { errorText } from '#constant/errorText'
 import { authorOf } from '#common/ids'
-import { fromJson, isRecord } from '#common/json'
+import { fromJson, isRecord, recordsIn } from '#common/json'
 import type { ChangedCards } from './changedCards'
 import { CHAT_TYPE, type ChatType } from './constants'
 import { imService } from './requests/imService'
@@ -127,10 +127,10 @@ export function createDigestManager(chat: KWIMChat, cards: ChangedCards) {
         .get<RecentDigestsAnswer<WireDigest>>(own`contactsmessage/digests`, { params: { startDate, size } })
         .catch(tellReason),
     )
-    const list = Object.values(answer.list ?? []).map(digest => readDigest(digest, renew))
+    const list = recordsIn(Object.values(answer.list ?? [])).map(digest => readDigest(digest, renew))
     const digests: RecentDigests = { ...answer, list }
     const changed = digests.list.flatMap(({ jid, mdPacketIds }) =>
-      mdPacketIds?.length ? [{ chatId: jid, packetIds: mdPacketIds }] : [],
+      Array.isArray(mdPacketIds) && mdPacketIds.length ? [{ chatId: jid, packetIds: mdPacketIds }] : [],
     )
     if (changed.length) digests.updateMessageIds = changed
     logAnswer(startDate, digests)

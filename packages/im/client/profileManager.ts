@@ -72,9 +72,9 @@ export function createProfileManager(chat: KWIMChat) {
 
   function readProfile(answer: WireProfile | undefined): Profile | typeof silence {
     if (!answer || !['userId', ...listNames].some(name => answer[name])) return silence
-    const tables = listNames.flatMap(name => {
+    const tables = listNames.map(name => {
       const addresses = answer[name]
-      return addresses ? [[name, table(addresses)]] : []
+      return [name, Array.isArray(addresses) ? table(addresses) : undefined]
     })
     return { ...answer, userId: jidUtil.getID(answer.userId) ?? undefined, ...Object.fromEntries(tables) }
   }

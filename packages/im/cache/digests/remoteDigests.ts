@@ -155,8 +155,13 @@ function takeChanges(
   for (const digest of list) {
     const { id, state, lastMessage } = digest
     const removal = typeof lastMessage === 'object' ? removals.get(lastMessage.id) : undefined
-    if (state === 'remove') takeRemoved(digest)
-    else if (state === 'exists' && takeExisting(digest, removal, noOffline)) ids.push(id)
+    try {
+      if (state === 'remove') takeRemoved(digest)
+      else if (state === 'exists' && takeExisting(digest, removal, noOffline)) ids.push(id)
+    } catch (err) {
+      // whatever is wrong with one conversation, the others come
+      logger.error({ message: '更新摘要异常', extra: { id, err } })
+    }
   }
   const digests = KWIMCache.getDigestManager()
   const open = digests.getConversation(digests.currentId ?? '')

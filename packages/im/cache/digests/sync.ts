@@ -1,3 +1,4 @@
+import { recordsIn } from '#common/json'
 import { logger } from '#common/logger'
 import { type ChatType, ask } from '#im/client'
 import type { DigestVersions } from '#im/client/digestManager'
@@ -148,7 +149,9 @@ export function digestSync(): DigestSync {
           const me = chat.getUserID()
           for (const [address, messages] of Object.entries(groups ?? {})) {
             const id = chat.getJIDUtil().getID(address) ?? ''
-            const hidden = messages.filter(({ visibles }) => !visibles?.map(String).includes(me))
+            const isForMe = (visibles: unknown) =>
+              Array.isArray(visibles) && visibles.map(String).includes(me)
+            const hidden = recordsIn(messages).filter(({ visibles }) => !isForMe(visibles))
             const found = Object.fromEntries(
               hidden.map(({ packetId, sessionVersion }) => [packetId, sessionVersion]),
             )

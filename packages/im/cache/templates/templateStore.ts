@@ -1,3 +1,4 @@
+import { recordsIn } from '#common/json'
 import { logger } from '#common/logger'
 import { BaseList, type Callbacks, type KWIMChat } from '#im/client'
 import { KWIMCache } from '../cache'
@@ -89,7 +90,7 @@ export class TemplateStore<Template extends IMMsgTemplate> extends BaseList<Temp
       sessionId: KWIMCache.getSessionId(),
       accessToken: KWIMCache.getAccessToken(),
       success: ({ data, nextTs }) => {
-        const templates = (data ?? []) as (TemplateUpdate & { id: string })[]
+        const templates = recordsIn(data) as (TemplateUpdate & { id: string })[]
         for (const template of templates) this.updateCache(template)
         this.store(templates, timeStamp, nextTs).catch((err: unknown) =>
           logger.warn({ message: '保存模板时间戳失败', extra: { err } }),

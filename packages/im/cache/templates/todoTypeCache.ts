@@ -1,5 +1,6 @@
 import { md5 } from '@noble/hashes/legacy.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { recordsIn } from '#common/json'
 import { BaseList, type Callbacks } from '#im/client'
 import { KWIMCache } from '../cache'
 import { persist } from '../persist'
@@ -51,8 +52,8 @@ export class TodoTypeCache extends BaseList<IMTodoType> {
     persist('getTodoTypeTemplate', KWIMCache.chat.getTodoTypeTemplate, {
       sessionId: KWIMCache.getSessionId(),
       accessToken: KWIMCache.getAccessToken(),
-      success: ({ result = [] }) => {
-        for (const type of result) this.updateCache(type)
+      success: ({ result }) => {
+        for (const type of recordsIn(result)) this.updateCache(type)
         success?.()
       },
       error,

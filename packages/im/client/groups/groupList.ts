@@ -1,3 +1,4 @@
+import { recordsIn } from '#common/json'
 import { imService } from '../requests/imService'
 import { operation } from '../requests/operation'
 import type { KWIMChat } from '../types'
@@ -54,7 +55,7 @@ export function groupList(chat: KWIMChat, { idOf, addressOf, normalizeGroup }: G
   function read(answer: WireGroupList): GroupList {
     return {
       ...answer,
-      roomItems: (answer.roomItems ?? []).map(normalizeGroup),
+      roomItems: recordsIn(answer.roomItems).map(normalizeGroup),
       roomNames: (answer.roomNames ?? []).map(idOf),
       leftRooms: (answer.leftRooms ?? []).map(idOf),
     }

@@ -1,3 +1,4 @@
+import { recordsIn } from '#common/json'
 import { imService } from '../requests/imService'
 import { operation } from '../requests/operation'
 import type { Callbacks, KWIMChat } from '../types'
@@ -31,7 +32,7 @@ export function groupMembers(chat: KWIMChat, { withId }: GroupRecords) {
     const members: GroupMember[] = []
     for (let page = 1; page <= MOST_PAGES; page++) {
       const read = await fetchMemberPage(mucId, page)
-      members.push(...read.map(withId))
+      members.push(...recordsIn(read).map(withId))
       if (read.length < PAGE_SIZE) break
     }
     if (members.length) {

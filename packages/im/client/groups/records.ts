@@ -1,3 +1,4 @@
+import { recordsIn } from '#common/json'
 import type { KWIMJIDUtil } from '../jidUtil'
 
 /** A member as the service describes them. */
@@ -70,7 +71,7 @@ export function groupRecords(jidUtil: KWIMJIDUtil) {
       const addresses = group[name]
       if (addresses && typeof addresses === 'object') record[name] = idsIn(addresses)
     }
-    if (group.members) record.members = group.members.map(withId)
+    if (group.members) record.members = recordsIn(group.members).map(withId)
     return record
   }
 

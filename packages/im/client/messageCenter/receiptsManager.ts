@@ -1,3 +1,4 @@
+import { fieldsOf } from '#common/json'
 import { path } from '../requests/imService'
 import { operation } from '../requests/operation'
 import type { KWIMChat } from '../types'
@@ -43,7 +44,7 @@ export function createReceiptsManager(chat: KWIMChat) {
     getTodoDigest: operation(async (options: Credentials) => {
       const url = `${chat.getServletPath().REST_TODO_V2}client/items/${user()}/digest`
       const digest = await get<Partial<TodoDigest>>(url, credentials(options))
-      return { ...digest, abstractItem: digest.abstractItem ?? {} }
+      return { ...digest, abstractItem: fieldsOf(digest.abstractItem) }
     }),
     getHistoryTodo: operation(
       async ({ beforeTs = chat.getServerNow(), todoState = '', pageSize = 10 }: TodoHistory) => {

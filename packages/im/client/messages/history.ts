@@ -1,5 +1,5 @@
 import { errorText } from '#constant/errorText'
-import { isRecord } from '#common/json'
+import { isRecord, recordsIn } from '#common/json'
 import type { ChangedCards } from '../changedCards'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { imService } from '../requests/imService'
@@ -78,7 +78,7 @@ function recordOf<Reply>(reply: Reply): Reply {
 
 /** Messages by the addresses of their conversations. */
 const conversationsIn = (reply: Items) =>
-  Object.entries(recordOf(reply)).map(([address, items]) => [address, items ?? []] as const)
+  Object.entries(recordOf(reply)).map(([address, items]) => [address, recordsIn(items)] as const)
 
 /** The versions whose read figures belong to a page of history. */
 function figuresWindow(
@@ -123,7 +123,7 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
       http.get<{ list?: WireMessage[] }>(url, withToken({ start, size, contentType: kind })),
     )
     const reply = recordOf(answer)
-    const items = (reply.list ?? []).map(renew)
+    const items = recordsIn(reply.list).map(renew)
     const { readedVersion = 0, updateMode } = query
     const { messages, saved } = take(
       items,
@@ -179,22 +179,20 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
 
   return {
     getHistoryMessage(query: HistoryQuery): void {
-      void load(query).then(
-        result => query.success?.(...result),
-        (err: unknown) => {
+      void load(query)
+        .then(result => query.success?.(...result))
+        .catch((err: unknown) => {
           logger.error({ message: '获取历史消息失败', extra: { err } })
           query.error?.(err)
-        },
-      )
+        })
     },
     getRemoteMsgByBatch: batch('unread'),
     getRemoteTodayMsgByBatch: batch('today'),
     /** Fetches messages again that have changed. */
     getUpdateMessages(query: ChangesQuery): void {
-      void loadChanges(query).then(
-        result => query.success?.(...result),
-        (reason: unknown) => query.error?.(errorText(reason)),
-      )
+      void loadChanges(query)
+        .then(result => query.success?.(...result))
+        .catch((reason: unknown) => query.error?.(errorText(reason)))
     },
     /** Messages that were forwarded together. `realUser` is who may see them. They are not stored. */
     getMessageByIdsFromServer: operation(async (query: { packetIds: string[]; realUser?: string }) => {

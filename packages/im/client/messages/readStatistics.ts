@@ -1,3 +1,4 @@
+import { recordsIn } from '#common/json'
 import { imService } from '../requests/imService'
 import { operation } from '../requests/operation'
 import type { KWIMChat } from '../types'
@@ -39,7 +40,7 @@ export function readStatistics(chat: KWIMChat) {
       url,
       withToken({ startVersion, endVersion }),
     )
-    return (reply.list ?? []).map(({ packetId: id, ...figures }): ReadFigures => ({ ...figures, id }))
+    return recordsIn(reply.list).map(({ packetId: id, ...figures }): ReadFigures => ({ ...figures, id }))
   }
 
   return {

@@ -1,4 +1,5 @@
 import { errorText } from '#constant/errorText'
+import { recordsIn } from '#common/json'
 import { imService } from '../requests/imService'
 import { LookupQueue, answerAll } from '../requests/lookupQueue'
 import { operation, silence } from '../requests/operation'
@@ -36,7 +37,7 @@ export function accountRecords(chat: KWIMChat) {
   async function fetchAccounts(ids: string[]): Promise<PubAccount[]> {
     const path = im`pubaccount/${chat.getUserID()}/items/new`
     const answer = await http.post<{ list?: WireAccount[] } | undefined>(path, { bareJIDs: ids })
-    return (answer?.list ?? []).map(withId)
+    return recordsIn(answer?.list).map(withId)
   }
 
   /** What fails stays in the queue, and is tried again for this user. */

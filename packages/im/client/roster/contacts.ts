@@ -1,3 +1,4 @@
+import { recordsIn } from '#common/json'
 import { FAVORITE_TYPE, PRESENCE_TYPE, TYPE } from '../constants'
 import { JumpPacket } from '../frame'
 import { OPCODE, type Opcode } from '../opcode'
@@ -103,7 +104,7 @@ export function contacts(chat: KWIMChat) {
     },
     getFavoriteRosterList: operation(async () => {
       const { items } = await http.get<{ items?: RosterEntry[] | null }>(own`favoritedRosters`, withToken())
-      return (items ?? []).map(item => ({ ...item, id: jidUtil.getID(item.jid) ?? '' }))
+      return recordsIn(items).map(item => ({ ...item, id: jidUtil.getID(item.jid) ?? '' }))
     }),
   }
 }

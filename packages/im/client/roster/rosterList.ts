@@ -1,3 +1,4 @@
+import { recordsIn } from '#common/json'
 import { imService } from '../requests/imService'
 import { operation } from '../requests/operation'
 import type { KWIMChat } from '../types'
@@ -48,7 +49,7 @@ export function rosterList(chat: KWIMChat) {
       }
       if (isMissing && !all.length) throw new Error('no contacts could be had')
       const jidUtil = chat.getJIDUtil()
-      return all.map(entry => ({ ...entry, id: jidUtil.getID(entry.jid) ?? '' }))
+      return recordsIn(all).map(entry => ({ ...entry, id: jidUtil.getID(entry.jid) ?? '' }))
     }),
   }
 }

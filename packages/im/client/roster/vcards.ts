@@ -1,4 +1,5 @@
 import { errorText } from '#constant/errorText'
+import { recordsIn } from '#common/json'
 import { imService } from '../requests/imService'
 import { LookupQueue, answerAll } from '../requests/lookupQueue'
 import type { Callbacks, KWIMChat } from '../types'
@@ -23,7 +24,7 @@ export function vCards(chat: KWIMChat) {
   async function fetchCards(ids: string[]): Promise<Map<string, VCard>> {
     const body = { userids: ids }
     const { list } = await http.post<{ list?: VCard[] | null }>(own`vcard/new`, body, withToken())
-    const cards = (list ?? []).map(card => ({ ...card, id: jidUtil.getID(card.username) ?? '' }))
+    const cards = recordsIn(list).map(card => ({ ...card, id: jidUtil.getID(card.username) ?? '' }))
     return new Map(cards.map(card => [card.id, card]))
   }
 

@@ -1,3 +1,4 @@
+import { textOf } from '#common/json'
 import type { BatchResult, RunResult } from '#constant/channels/database'
 import type { DatabaseTools } from '../host'
 import { type Outcome, report } from '../outcome'
@@ -92,7 +93,7 @@ export function groupMembers(
 
 const rowId = (groupId: string, memberId: string | number) => `${groupId}_${memberId}`
 
-const idOf = ({ jid, member_id }: GroupMemberRecord) => jid?.split('.', 1)[0] || member_id
+const idOf = ({ jid, member_id }: GroupMemberRecord) => textOf(jid).split('.', 1)[0] || member_id
 
 const toGroupMemberRow = (member: GroupMemberRecord, groupId: string) => ({
   id: rowId(groupId, idOf(member)!),
