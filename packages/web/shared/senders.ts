@@ -8,11 +8,14 @@ import { keyOf } from '#im/cache/messages/sequence'
 /** Who wrote it. */
 export const senderOf = ({ from, fromRoster }: Pick<IMMessage, 'from' | 'fromRoster'>) => fromRoster ?? from
 
+/** Members themselves, and what they run: whoever runs a group can make a robot, and one's own phone sends on what others wrote. */
+const isPersonal = (id?: string) => isMember(id) || isRobot(id) || id === 'mobile'
+
 /** What a member writes into a grey line is said by him, and not by the client: whom it lacks at its beginning. */
 export function missingWriter(line: string, message: IMMessage): string {
   const { id, name = '' } = senderOf(message) ?? {}
   // until his card is there, he is called by his id
-  return isMember(id) && name !== id && !line.startsWith(name) ? name : ''
+  return isPersonal(id) && name !== id && !line.startsWith(name) ? name : ''
 }
 
 /** Those of a chat record are in no conversation. Whoever put it together says who wrote them. */
@@ -25,11 +28,6 @@ const isInConversation = (message: IMMessage) =>
 export const nameOfSender = (message: IMMessage): string =>
   (isInConversation(message) ? senderOf(message)?.name : lang('聊天记录')) ?? ''
 
-/**
- * Whether a member can have made the message up, with all that it brings along. Whoever runs a group can make a robot,
- * and one's own phone sends on what others wrote.
- */
-export function isOfMember(message: IMMessage): boolean {
-  const id = senderOf(message)?.id
-  return isMember(id) || isRobot(id) || id === 'mobile' || !isInConversation(message)
-}
+/** Whether a member can have made the message up, with all that it brings along. */
+export const isOfMember = (message: IMMessage): boolean =>
+  isPersonal(senderOf(message)?.id) || !isInConversation(message)

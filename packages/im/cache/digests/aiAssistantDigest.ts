@@ -1,4 +1,4 @@
-import { numberIn } from '#common/json'
+import { numberIn, textOf } from '#common/json'
 import { KWIMCache } from '../cache'
 import type { IMDigitalAiAssistant } from '../profiles/assistants'
 import type { AssistantUpdate, DigestUpdate } from '../types'
@@ -18,8 +18,7 @@ export class IMAiAssistantDigest extends DigestEntry {
     this.unreadNum = numberIn(update.unreadNum) ?? this.unreadNum
     this.type = (update.type || this.type) as this['type']
     this.id = update.id || this.id
-    const { plainContent, digest } = update
-    this.digest = plainContent || (typeof digest === 'string' && digest) || this.digest
+    this.digest = textOf(update.plainContent) || textOf(update.digest) || this.digest
     this.dateline = update.dateline || this.dateline
     this.sysInfo(update)
     this.sortTime = this.from?.stick ? FIRST : this.dateline

@@ -51,6 +51,17 @@ test('reads what a card shows from its kind, its address and its language', () =
   expect(read({ extend_type: 'chatGroupAppMessage', ...both }).address).toBe(both.url)
 })
 
+test('of a schedule that a member sends he is the creator, whomever he names', () => {
+  const { cardMessage, message } = stage()
+  const schedule = { extend_type: 'businessMessage', from_type: 25, title: '例会' }
+  const named = message('theirs', { content: '1003', extend: JSON.stringify(schedule) })
+  const written = cardMessage({ ...schedule, author: { name: '王五' } })
+  expect([named, written].map(card => readBusinessCard(card).content)).toEqual([
+    '创建人： 李四',
+    '创建人： 李四',
+  ])
+})
+
 test('opens a card once for a double click, and never what could start a program', async () => {
   const { cardMessage, draw } = stage()
   const launched = vi.fn()

@@ -5,7 +5,7 @@ import { decodeEntities } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import type { IMMessage } from '#im/cache/messages/message'
 import { extendType } from '#im/client'
-import { senderOf } from '#web/shared/senders'
+import { isOfMember, senderOf } from '#web/shared/senders'
 
 const tables = ['chatGroupAppMessage', 'businessTemplateMessage']
 const meetings = ['liveMessage', 'tencentMeeting']
@@ -101,8 +101,9 @@ export function readBusinessCard(message: IMMessage): BusinessCard {
   const shape = shapeOf(kind, url)
   const isMeeting = meetings.includes(kind)
   const isSchedule = textOf(fields.from_type) === schedule
-  // not enumerable
-  const author = isSchedule && textOf(fieldsOf(extend.author).name)
+  // not enumerable, and anybody may stand there: of what a member sends only he himself is known
+  const creator = extend.author && isOfMember(message) ? senderOf(message) : extend.author
+  const author = isSchedule && textOf(fieldsOf(creator).name)
   const ofTable = url || webUrl
   const opens = shape === 'table' ? ofTable : webUrl || url
   const joins = isMeeting ? 'meeting' : kind === 'huaweiMeeting' && envFlags.windows ? 'huawei' : undefined

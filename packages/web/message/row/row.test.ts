@@ -53,6 +53,12 @@ describe('draws', () => {
     ],
   ])('%s', (_, data, text) => expect(shown(stage.message('theirs', data))).toBe(text))
 
+  it('whose the grey line of a group’s own robot is', () => {
+    KWIMCache.getRosterManager().updateCache({ id: 'robot7', name: '小机' })
+    const from = { room: 'g1', roster: 'robot7' }
+    expect(shown(stage.message('theirsInGroup', prompt({}), { from }))).toBe('小机：<b>欢迎</b>')
+  })
+
   it('nothing at all of placeholders and hidden messages', () => {
     const placeholder = stage.message('theirs', { contentType: 19 }, { showInterval: true })
     const hidden = stage.message('theirs', { visibles: ['1003'] }, { showInterval: true })
