@@ -36,7 +36,7 @@ const isColour = (text: string) => /^(#[\da-f]{3,8}|[a-z]+|(rgb|hsl)a?\([\d\s.,%
 export function highlightText(markup: string, highlights: { text?: string; color?: string }[]): string {
   return highlights.reduce((result, { text, color }) => {
     if (!text || !color || !isColour(color)) return result
-    const parts = result.split(/(<[^>]*>)/)
+    const parts = result.split(/(<[^<>]*>)/)
     const index = parts.findIndex((part, at) => at % 2 === 0 && part.includes(text))
     const mark = `<i class="highlight-text" style="color: ${color.trim()}">${text}</i>`
     return parts.map((part, at) => (at === index ? part.replace(text, () => mark) : part)).join('')

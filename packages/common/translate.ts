@@ -11,7 +11,7 @@ export function translate(table: LanguageTable, source: string, parameters?: Rec
   const known = !notTexts.has(source) && Object.hasOwn(table, source)
   const text = (known && table[source]) || source
   if (!parameters) return text
-  const filled = text.replace(/<%=(.*?)%>/g, (_, name: string) => {
+  const filled = text.replace(/<%=([^%]*)%>/g, (_, name: string) => {
     const key = name.trim()
     return Object.hasOwn(parameters, key) ? String(parameters[key] ?? '') : ''
   })

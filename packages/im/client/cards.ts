@@ -110,7 +110,10 @@ const longestQuote = 2000
 const withoutMarks = (markdown: string) =>
   markdown
     .slice(0, longestQuote)
-    .replace(/<[^<>]*>|^\s*(?:`{3}.*|[-*_|:\s]+)$|^\s{0,3}(?:#{1,6}|>|[-*+])\s+|\*\*|__|~~|`/gm, '')
+    .replace(
+      /<[^<>]*>|^[^\S\n]*`{3}.*$|^(?:[-*_|:]|[^\S\n])+$|^\s{0,3}(?:#{1,6}|>|[-*+])\s+|\*\*|__|~~|`/gm,
+      '',
+    )
     .replace(/!?\[([^[\]]*)\]\([^()]*\)/g, '$1')
     .replace(/\n{2,}/g, '\n')
     .trim()

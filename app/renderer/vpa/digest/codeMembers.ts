@@ -43,11 +43,18 @@ export function encodeDigestMembers(
   }
   for (const [id, member] of Object.entries(oldRosters)) codeOf(id, member)
 
+  // of two with the same name the first one counts
+  const codesByName = new Map(
+    Object.entries(rosters)
+      .map(([code, { name }]) => [name, code] as const)
+      .reverse(),
+  )
+
   /** A mention ends with a white space. */
   const codeMentions = (text: string) =>
-    text.replace(/@(\S+)\s/g, (mention, name: string) => {
-      const member = Object.entries(rosters).find(([, known]) => known.name === name)
-      return member ? ` @#${member[0]} ` : mention
+    text.replace(/@([^\s@]+)\s/g, (mention, name: string) => {
+      const code = codesByName.get(name)
+      return code ? ` @#${code} ` : mention
     })
 
   const encoded = (message: DigestMessage): DigestMessage => ({

@@ -96,7 +96,7 @@ export function largeTexts({ dbClient, manager, clock, getUserID, getFileUrl, ht
       logger.warn({ message: '数据库未查询到此消息', extra: { id } })
       return
     }
-    const { content } = withinReason({ content: JSON.stringify(body) })
+    const { content } = withinReason({ content: JSON.stringify(body), contentType: row.contentType })
     const largeTextContent = contentText(content)
     const words = fieldsOf(fromJson(largeTextContent))
     const matchText = getMatchText({ ...words, contentType: row.contentType } as MessageData) || row.matchText

@@ -46,6 +46,9 @@ function read(node: Node, isWritten: boolean, range?: Range): string {
 export function readableText(block: Element | DocumentFragment, range?: Range): string {
   const isMarkup = block instanceof DocumentFragment || block.matches('.markdown')
   const pieces = [...block.childNodes].map(child => read(child, !isMarkup, range))
-  const text = pieces.join('').replace(/\s*\u2029(?:\s*\u2029)*/g, '\n')
+  const text = pieces.join('').replace(/\s+/g, blanks => {
+    const [first, ...others] = blanks.split(edge)
+    return others.length ? `\n${others.at(-1)}` : first!
+  })
   return isMarkup ? text.trim() : text
 }

@@ -1,11 +1,11 @@
 import { textOf } from '#common/json'
 import { vuexBridge } from '#common/vuexBridge'
 import { xssFilter } from '#common/xssFilter'
-import { type NotificationMessage, givenNotification } from '#web/shared/notifications/notification'
-
-// The patterns look at each sign but once or twice: a long text must not keep the page busy.
-/** Members are named by their numbers as well: "@12_34@". */
-const withoutNumbers = (text: string) => text.replace(/@\d(?:\d+|\d*_\d+)@/g, '')
+import {
+  type NotificationMessage,
+  givenNotification,
+  withoutNumbers,
+} from '#web/shared/notifications/notification'
 
 const withoutTags = (markup: string) => markup.replace(/<[^<>]*>/g, '')
 

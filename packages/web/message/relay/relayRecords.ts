@@ -66,7 +66,7 @@ export function relayOfText(text: string, groupId: string): Relay {
     ...relay,
     title,
     solitaireList: [...pieces, lastLine].map(ownRow),
-    description: rest.join('\n').replace(/^[\r\n]+|[\r\n]+$/g, ''),
+    description: rest.join('\n').replace(/^[\r\n]+|(?<![\r\n])[\r\n]+$/g, ''),
   }
 }
 

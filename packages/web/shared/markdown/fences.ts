@@ -24,7 +24,7 @@ function isTable([head, delimiters, ...rows]: string[]): boolean {
 const listItem = /^\s*(?:[-*+]|\d+\.)\s+\S/
 const rule = /^(?:---|\*\*\*|___)\s*$/
 /** Lines that say by themselves that they are no code. */
-const marks = [/^\s*#{1,6}\s+\S/, listItem, /^\s*>\s+\S/, /^\s*!.*\([^)]+\)/, rule]
+const marks = [/^\s*#{1,6}\s+\S/, listItem, /^\s*>\s+\S/, /^\s*![^(]*\([^)]+\)/, rule]
 const tag = /<[a-z][\w-]*[\s>]/i
 
 const isMarkdown = (lines: string[]) =>
@@ -39,14 +39,14 @@ function trimmed(lines: string[]): string[] {
   const first = lines.findIndex(line => !isBlank(line))
   if (first < 0) return []
   const inner = lines.slice(first, lines.findLastIndex(line => !isBlank(line)) + 1)
-  const indentations = inner.filter(line => !isBlank(line)).map(line => /^[ \t]*/.exec(line)![0].length)
-  const common = Math.min(...indentations)
+  const indentation = (line: string) => (isBlank(line) ? Infinity : /^[ \t]*/.exec(line)![0].length)
+  const common = inner.reduce((least, line) => Math.min(least, indentation(line)), Infinity)
   return inner.map(line => (isBlank(line) ? '' : line.slice(common)))
 }
 
 const wrappers = ['', 'md', 'markdown', 'table']
 /** What an answer can end with: a fence behind it was left over. */
-const ends = [/^#{1,6}\s/, /^(?:[-*+]|\d+\.)\s/, /^>\s/, /^!\[.*\]\(.+\)/, rule]
+const ends = [/^#{1,6}\s/, /^(?:[-*+]|\d+\.)\s/, /^>\s/, /^!\[[^\]]*\]\(.+\)/, rule]
 
 const isLeftOver = (info: string, above = '') =>
   wrappers.slice(0, 3).includes(info) && (Boolean(cellsOf(above)) || ends.some(end => end.test(above.trim())))
@@ -56,6 +56,8 @@ export function normalizeMarkdownFences(text: string): string {
   if (!text.includes(tickRun)) return text
   const lines = text.replace(/\r\n?/g, '\n').split('\n')
   const copied: string[] = []
+  // an argument for each line would be too many for a long text
+  const copy = (from: number, to: number) => lines.slice(from, to).forEach(line => copied.push(line))
   for (let at = 0; at < lines.length; at++) {
     const line = lines[at]!
     const [, ticks = '', info = ''] = opening.exec(line) ?? []
@@ -65,19 +67,20 @@ export function normalizeMarkdownFences(text: string): string {
     }
     const language = (info.trim().split(/\s/, 1)[0] ?? '').toLowerCase()
     const closing = new RegExp(`^[ \\t]{0,3}\`{${ticks.length},}[ \\t]*$`)
-    const end = lines.findIndex((other, index) => index > at && closing.test(other))
-    if (end < 0) {
+    let end = at + 1
+    while (end < lines.length && !closing.test(lines[end]!)) end++
+    if (end === lines.length) {
       const above = copied.findLast(other => !isBlank(other))
-      copied.push(...lines.slice(isLeftOver(info.trim().toLowerCase(), above) ? at + 1 : at))
+      copy(isLeftOver(info.trim().toLowerCase(), above) ? at + 1 : at, end)
       break
     }
     const inner = trimmed(lines.slice(at + 1, end))
     if (inner.length && wrappers.includes(language) && isMarkdown(inner)) {
       if (copied.length && !isBlank(copied.at(-1)!)) copied.push('')
-      copied.push(...inner)
+      for (const other of inner) copied.push(other)
       const next = lines[end + 1]
       if (next !== undefined && !isBlank(next)) copied.push('')
-    } else copied.push(...lines.slice(at, end + 1))
+    } else copy(at, end + 1)
     at = end
   }
   return copied
@@ -93,5 +96,9 @@ const foreignBlock = new RegExp(`${tickRun}(?:${foreign})\\n[^]*?\\n${tickRun}`,
 /** Whether there are blocks that only the agent's own page can show. */
 export const hasUnsupportedFormat = (text: string): boolean => foreignMark.test(text)
 
-export const replaceUnsupported = (text: string, notice: string): string =>
-  text.replace(foreignBlock, () => notice)
+/** Behind the last fence nothing is searched for its end. */
+export function replaceUnsupported(text: string, notice: string): string {
+  const lastFence = text.lastIndexOf(`\n${tickRun}`) + 1
+  const end = lastFence && lastFence + tickRun.length
+  return text.slice(0, end).replace(foreignBlock, () => notice) + text.slice(end)
+}

@@ -28,3 +28,6 @@ export function markNotificationRead(message: NotificationMessage): void {
   const notifyType = message.from?.id === workAccount ? 'NOTIFY' : 'ALARM'
   void serviceApi.notifyCenter.settingRead({ notifyId: notificationIdOf(message), notifyType })
 }
+
+/** Members are named by their numbers as well: "@12_34@". Each sign is looked at but once or twice, however many there are. */
+export const withoutNumbers = (text: string): string => text.replace(/@\d(?:\d+|\d*_\d+)@/g, '')

@@ -27,7 +27,7 @@ const person = ({ id, digest, type, from }: Session) => {
 }
 
 /** The larger picture has the same name otherwise. */
-const largePhoto = (photo: unknown) => textOf(photo).replace(/thumb(?!.*thumb)/, 'big')
+const largePhoto = (photo: unknown) => textOf(photo).replace(/^(.*)thumb/s, '$1big')
 
 function group({ id, digest, type, from }: Session) {
   const {

@@ -41,4 +41,4 @@ function writerOf({ type, from, fromRoster }: IMMessage): string {
 
 /** Who says what, in one line: the preview of a chat record is cut at its breaks. */
 export const previewLine = (message: IMMessage, fileName?: string): string =>
-  `${writerOf(message)}:${lineOf(message, fileName).replace(/\n+$/, '')}`.replace(/\r?\n/g, ' ')
+  `${writerOf(message)}:${lineOf(message, fileName).replace(/(?<!\n)\n+$/, '')}`.replace(/\r?\n/g, ' ')

@@ -45,7 +45,7 @@ export function initials(name?: string | null, length = 2) {
 }
 
 /** Addresses of the pictures that the service gives to people without a photo. */
-const isDefaultPhoto = (address: string) => /default_avatar.*\.(jpg|png)$/.test(address)
+const isDefaultPhoto = (address: string) => address.includes('default_avatar') && /\.(jpg|png)$/.test(address)
 
 /** A person's photo as it is to be loaded; '' for none. */
 export function photoAddress(address?: string | null, { original = false } = {}) {

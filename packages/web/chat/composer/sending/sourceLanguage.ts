@@ -9,5 +9,5 @@ export function inSourceLanguage(text: string): string {
       .filter(([source]) => Object.hasOwn(EXPRESSION_IMAGES, source))
       .map(([source, shown]) => [shown, source]),
   )
-  return text.replace(/\[[^\]]*\]/g, code => sources.get(code) ?? code)
+  return text.replace(/\[[^[\]]*\]/g, code => sources.get(code) ?? code)
 }

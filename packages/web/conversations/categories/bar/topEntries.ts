@@ -5,6 +5,7 @@ import { type Digest, KWIMCache } from '#im/cache'
 import { IMNotifyDigest } from '#im/cache/digests/notifyDigest'
 import { IMTodoDigest } from '#im/cache/digests/todoDigest'
 import { follow, messageTextToHtml } from '#web/base'
+import { withoutNumbers } from '#web/shared/notifications/notification'
 
 const kinds = {
   todo_digest: { type: 'todo', title: '待办任务', none: '还没有待办任务～', usage: 'korvane_todo' },
@@ -30,14 +31,11 @@ export interface TopEntry {
   markup: string
 }
 
-/** "@1001@" stands for a name that only the service knows. */
-const withoutMentions = (text = '') => text.replace(/@\d+_?\d+@/g, '')
-
 function newestText(entry: IMTodoDigest | IMNotifyDigest): string | undefined {
   const newest = entry instanceof IMTodoDigest ? entry.message : entry.notify
   if (!newest) return
   const texts = newest.i18n?.data?.[vuexBridge.getLanguage().alias ?? '']
-  return withoutMentions(texts?.digest) || withoutMentions(texts?.content) || entry.digest
+  return withoutNumbers(texts?.digest ?? '') || withoutNumbers(texts?.content ?? '') || entry.digest
 }
 
 function lineOf(entry: IMTodoDigest | IMNotifyDigest, none: string): string {
