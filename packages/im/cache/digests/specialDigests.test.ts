@@ -73,6 +73,9 @@ test('a pinned digital assistant leads the list', () => {
     { id: '1002' },
     { id: 'ai2', sortTime: 1 },
   ])
+  // rows are drawn from texts alone
+  digests.updateCache({ id: 'ai2', type: 'digitalAiAssistantDigest', plainContent: -1 as never })
+  expect(digests.get('ai2')?.digest).toBe('-1')
   digests.updateCache({ id: 'ai1', type: 'digitalAiAssistantDigest', stick: false })
   expect(digests.get('ai1')).toMatchObject({ sortTime: 1, digest: '答案' })
 })

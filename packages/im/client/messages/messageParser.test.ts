@@ -132,6 +132,12 @@ test('of an absurdly long message the beginning is kept, and a file ends as its 
   const message = parse({ ...text, id: 'm1', content, from: user('2003') })
   expect(String(message?.data.content)).toMatch(/^长{100000}…$/)
 
+  // many long messages that were sent on together stay whole
+  const long = { id: 'c', contentType: 2, content: '长'.repeat(5000), from: user('2003') }
+  const record = JSON.stringify({ content: '…', messages: Array.from({ length: 150 }, () => long) })
+  const together = parse({ id: 'm3', contentType: 15, content: record, from: user('2003') })
+  expect(together?.messages).toHaveLength(150)
+
   const file = JSON.stringify({ content: { name: 'Rechnung_\u202Efdp.exe', path: 'p' } })
   const sent = parse({ id: 'm2', contentType: 4, content: file, from: user('2003') })
   expect(sent?.data.content).toMatchObject({ name: 'Rechnung_fdp.exe' })

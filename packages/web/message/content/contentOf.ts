@@ -1,8 +1,9 @@
 import type { Component } from 'vue'
-import { own } from '#common/json'
+import { isRecord, own } from '#common/json'
 import { KWIMCache, extendTypeOf } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE, hasCard, isText } from '#im/client'
+import { relayOf } from '#web/shared/forwarding/relay'
 import { late } from '../late'
 import FileContent from './FileContent.vue'
 import ImageTextContent from './ImageTextContent.vue'
@@ -56,11 +57,12 @@ const saysTextOnly = ({ data, liveCardInfo }: IMMessage, kind: string, narrow: b
 const written = ['', 'solitaire', 'imageTextMessage']
 const quotable: unknown[] = [TEXT, UNIVERSAL, FILE, IMAGE]
 
-function textContentOf(message: IMMessage, narrow: boolean): Component {
+function textContentOf(message: IMMessage, narrow: boolean): Component | undefined {
   if (message.notify) return NotificationContent
   const kind = extendTypeOf(message)
   if (saysTextOnly(message, kind, narrow)) return TextContent
   if (!written.includes(kind)) return own(extendComponents, kind) ?? BusinessContent
+  if (isRecord(message.data.content) && !relayOf(message)) return undefined
   if (!narrow && quotable.includes(message.reply?.contentType)) return ReplyContent
   return kind === 'imageTextMessage' ? ImageTextContent : TextContent
 }

@@ -50,7 +50,7 @@ async function wholeText(message: IMMessage): Promise<string> {
   const card = cardOf(data.extend)
   const read = card?.contentZone?.some(isMarkdown) ? await markdownReader() : undefined
   const text = getMessagePlainText(data, 'copy', read)
-  const whole = text || String(data.content ?? '')
+  const whole = text || textOf(data.content)
   // Cards are written as markup. In what people write, an "&lt;" is meant as it stands.
   return card && !read ? decodeEntities(whole) : whole
 }

@@ -35,6 +35,7 @@ describe('draws', () => {
       { contentType: 256 },
       '不支持查看此消息，试试升级最新版或使用移动端查看',
     ],
+    ['no text that is a record', { content: { a: 1 } }, '不支持查看此消息，试试升级最新版或使用移动端查看'],
     ['who may read it', { visibles: ['1003'], supply: { visibleType: 1 } }, '该消息仅对王五可见'],
     [
       'a prompt',
