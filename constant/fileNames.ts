@@ -33,13 +33,16 @@ function fitting(name: string): string {
   return stem.join('') + extension
 }
 
-/** A name from others, as a file of this computer gets it: nothing in it can lead to another folder. */
+/** Windows drops a point or a blank at the end, and takes these for devices whatever follows the first point. */
+const endings = /[. ]+$/
+const devices = /^(con|prn|aux|nul|(com|lpt)[\d¹²³])(?= *(\.|$))/i
+
+/** A name from others, as a file of any computer gets it: nothing in it can lead to another folder. */
 export const nameToSave = (name: string): string =>
-  fitting(
-    nameToSend(nameToShow(name))
-      .replace(control, '_')
-      .replace(/^\.{0,2}$/, '_'),
-  )
+  fitting(nameToSend(nameToShow(name)).replace(control, '_'))
+    .replace(endings, '')
+    .replace(devices, '$1_')
+    .replace(/^$/, '_')
 
 /**
  * Where the bytes of a download come together, beside its place. The key is its own, a random id: another client of

@@ -28,12 +28,12 @@ export const usage = Object.entries(known)
   .map(([name, { value, means }]) => `  ${`--${name}${value ? ` ${value}` : ''}`.padEnd(18)}${means}`)
   .join('\n')
 
-/** The command line that says the same: options first, since a link is looked for in the last place. */
+/** The command line that says the same. A link is looked for in the last place, and nothing in it is an option. */
 export const toArguments = ({ links, ...values }) => [
   ...Object.entries(values).flatMap(([name, value]) =>
     value === true ? [`--${name}`] : [`--${name}`, value],
   ),
-  ...links,
+  ...(links.length ? ['--', ...links] : []),
 ]
 
 /** The options by name, and as `links` what else stands in the command line. Throws a message for the user. */

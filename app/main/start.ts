@@ -28,6 +28,12 @@ import type { Window } from '#runtime/types'
 /** Seconds. A browser that ends sooner would only end again. */
 const steadyTime = 60
 
+/** Without the link that this start was to open. */
+export function startCommandOf(words: readonly string[]): string[] {
+  const end = words.indexOf('--')
+  return words.slice(0, end < 0 ? undefined : end).filter(word => !isSchemeLink(word))
+}
+
 /** Makes the shell around a browser that is starting, and has both end together. */
 export async function startShell(
   browser: LaunchedBrowser,
@@ -76,8 +82,7 @@ export async function startShell(
     deployment,
     askDeployment: async () => askDeployment(await service, profile, fetch, logger),
     development: pages.startsWith('http'),
-    // Without the link that this start was to open.
-    startCommand: [process.execPath, ...process.argv.slice(1).filter(word => !isSchemeLink(word))],
+    startCommand: startCommandOf([process.execPath, ...process.argv.slice(1)]),
     exit: code => process.exit(code),
   })
   function tellClosedDialog(error: unknown, parent: Window | undefined) {

@@ -1,5 +1,6 @@
 import { CookieFiles } from '#runtime/browser/cookieFiles'
 import { type LaunchedBrowser, launchBrowser } from '#runtime/browser/launch'
+import { hideFromMenus } from '#runtime/browser/menuEntries'
 import { BrowserNotifications } from '#runtime/browserNotifications'
 import type { Core } from '#runtime/core'
 import { DevTools } from '#runtime/devTools'
@@ -79,6 +80,10 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
   takeNotices(core)
   if (desktop.notifications instanceof BrowserNotifications) desktop.notifications.connect(core.helper)
   offerSender(core)
+
+  hideFromMenus(origin, desktop.application.folder('desktop')).catch((error: Error) =>
+    process.emitWarning(error),
+  )
 
   watchTargets(connection, target => {
     // The browser may know more of a new page already: a window is a 'page' first, then an 'app'.

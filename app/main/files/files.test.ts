@@ -7,7 +7,7 @@ import { BrowserType } from '#constant/browserKinds'
 import { unzip, zip } from '#main/files/archive'
 import { registerFileChannels } from '#main/files/fileChannels'
 import { freePath } from '#main/files/freePath'
-import { parseValues } from '#main/files/registry'
+import { decodeAnswer, parseValues } from '#main/files/registry'
 import { fakeShell } from '#main/testing/fakeShell'
 
 let folder: string
@@ -93,6 +93,13 @@ it('reads the values of a registry key, whatever the system calls the default on
     Count: { value: 16, type: 'REG_DWORD' },
     Empty: { value: '', type: 'REG_SZ' },
   })
+})
+
+it.each([
+  ['936', [0xb9, 0xa4, 0xbe, 0xdf]],
+  ['950', [0xa4, 0x75, 0xa8, 0xe3]],
+])('reads the letters of code page %s', (codePage, bytes) => {
+  expect(decodeAnswer(Uint8Array.from(bytes), codePage)).toBe('工具')
 })
 
 it.each([

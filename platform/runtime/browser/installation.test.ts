@@ -1,8 +1,10 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { forgetZoom, isolatedAppOrigin } from './installation'
+import { appWindowClass } from './isolatedApp'
+import { removeEntries } from './menuEntries'
 
 it('knows the address of its pages again after the power failed while it was written', () => {
   const profile = mkdtempSync(join(tmpdir(), 'profile-'))
@@ -25,4 +27,22 @@ it('takes back the zoom that the browser has kept', () => {
   writeFileSync(file, zoom(-0.5227586988632231))
   forgetZoom(profile)
   expect(readFileSync(file, 'utf8')).toBe(zoom(0))
+})
+
+it('removes its own entries from the user’s programs, and no other', async () => {
+  const [menu, profile] = [mkdtempSync(join(tmpdir(), 'menu-')), mkdtempSync(join(tmpdir(), 'profile-'))]
+  const origin = isolatedAppOrigin(profile)
+  const id = appWindowClass(origin).slice(4)
+  mkdirSync(join(menu, 'Chromium Apps/Korvane.app/Contents'), { recursive: true })
+  writeFileSync(join(menu, 'Chromium Apps/Korvane.app/Contents/Info.plist'), `<string>${id}</string>`)
+  const linkTo = (app: string) => Buffer.from(`--app-id=${app}`, 'utf16le')
+  writeFileSync(join(menu, 'Chromium Apps/Korvane.lnk'), linkTo(id))
+  writeFileSync(join(menu, 'Chromium Apps/Korvane (1).lnk'), linkTo('another'))
+  writeFileSync(join(menu, 'notes.txt'), id)
+  await removeEntries([menu, join(menu, 'none')], origin)
+  expect(readdirSync(menu, { recursive: true }).sort()).toEqual([
+    'Chromium Apps',
+    'Chromium Apps/Korvane (1).lnk',
+    'notes.txt',
+  ])
 })

@@ -63,13 +63,19 @@ export function startBrowser(options: LaunchOptions, port: number): BrowserProce
 
 function failure(program: string, profile: string, code: number | null, said: string) {
   if (code === null && !said) return new RuntimeError('BrowserMissing', `${program} cannot be started`)
-  if (code !== null && isHeld(profile))
-    return new RuntimeError('ProfileInUse', `${profile} is in use by another client`)
+  if (code !== null && isHeld(profile)) {
+    const reason = 'in use by another client, or by a window of the browser: please close it'
+    return new RuntimeError('ProfileInUse', `${profile} is ${reason}`)
+  }
   return new RuntimeError('BrowserGone', `${program} ended at once (${code}): ${said.trim()}`)
 }
 
-/** Whether a browser runs with the profile: 'host-pid' in a link of its own, which stays behind after a sudden end. */
+/**
+ * Whether a browser runs with the profile: 'host-pid' in a link of its own, which stays behind after a sudden end. On
+ * Windows a file, which the system removes with the process.
+ */
 function isHeld(profile: string) {
+  if (process.platform === 'win32') return existsSync(join(profile, 'lockfile'))
   try {
     const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock'))) ?? []
     return host !== hostname() || process.kill(Number(pid), 0)

@@ -1,3 +1,5 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { CommonApplication } from '#runtime/desktop/application'
 import type { Host } from '#runtime/desktop/host/host'
 import type { HostCalls } from '#runtime/desktop/host/protocol'
@@ -6,6 +8,15 @@ import type { Application } from '#runtime/types'
 /** A word of a command line as programs take it apart: backslashes count double before a quote alone. */
 const quoted = (word: string) => `"${word.replace(/(\\*)"/g, '$1$1\\"').replace(/\\+$/, '$&$&')}"`
 export const commandLine = (words: readonly string[]) => words.map(quoted).join(' ')
+
+/**
+ * The system opens a console for Node, which would stay and end the client when it is closed; and at the login it takes
+ * short commands alone. So a file holds the command, and starts it apart.
+ */
+const starterOf = ([, ...words]: readonly string[]) => `
+const words = [...${JSON.stringify(words)}, ...process.argv.slice(2)]
+require('node:child_process').spawn(process.execPath, words, { detached: true, stdio: 'ignore' }).unref()
+`
 
 const atLogin = { key: 'Software\\Microsoft\\Windows\\CurrentVersion\\Run', name: 'Korvane' }
 const hiddenAtLogin = { key: 'Software\\Korvane', name: 'OpenAsHidden' }
@@ -23,6 +34,12 @@ export class WindowsApplication extends CommonApplication {
     return this.folders[name as 'downloads'] || super.folder(name)
   }
 
+  async #starter(command: readonly string[]) {
+    const file = join(this.profile, 'start.cjs')
+    await writeFile(file, starterOf(command))
+    return commandLine([command[0]!, file])
+  }
+
   async registerScheme(scheme: string, command: readonly string[]) {
     if (!/^[a-z][a-z\d+.-]*$/i.test(scheme)) throw new Error(`no scheme: ${scheme}`)
     const key = `Software\\Classes\\${scheme}`
@@ -30,7 +47,7 @@ export class WindowsApplication extends CommonApplication {
       this.host.call('writeRegistry', { key: key + below, name, value })
     await write('', '', `URL:${scheme}`)
     await write('', 'URL Protocol', '')
-    await write('\\shell\\open\\command', '', `${commandLine(command)} "%1"`)
+    await write('\\shell\\open\\command', '', `${await this.#starter(command)} -- "%1"`)
   }
 
   async loginItem() {
@@ -49,7 +66,8 @@ export class WindowsApplication extends CommonApplication {
   }: Parameters<Application['setLoginItem']>[0]) {
     const { host } = this
     await host.call('writeRegistry', { ...hiddenAtLogin, ...(openAtLogin && openAsHidden && { value: '1' }) })
-    await host.call('writeRegistry', { ...atLogin, ...(openAtLogin && { value: commandLine(command) }) })
+    const value = openAtLogin ? await this.#starter(command) : undefined
+    await host.call('writeRegistry', { ...atLogin, value })
   }
 
   /** Its taskbar shows no numbers. */

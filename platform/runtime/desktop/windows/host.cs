@@ -97,6 +97,14 @@ namespace Korvane
             lock (output) output.WriteLine(line);
         }
 
+        /// The system lets only the program that was pressed bring a window forward, unless that one passes it on.
+        void TellPress(string name, Values data)
+        {
+            const int anyProgram = -1;
+            AllowSetForegroundWindow(anyProgram);
+            Tell(name, data);
+        }
+
         void Tell(string name, object data)
         {
             Write(new Values { { "event", name }, { "data", data } });
@@ -237,7 +245,7 @@ namespace Korvane
         void TellClick(int id, string what)
         {
             var place = Cursor.Position;
-            Tell("tray", new Values { { "id", id }, { "what", what }, { "x", place.X }, { "y", place.Y } });
+            TellPress("tray", new Values { { "id", id }, { "what", what }, { "x", place.X }, { "y", place.Y } });
         }
 
         ToolStripItem MenuItemOf(int tray, Request item)
@@ -252,7 +260,7 @@ namespace Korvane
             if (item.Has("submenu"))
                 made.DropDownItems.AddRange(item.List("submenu").Select(each => MenuItemOf(tray, new Request((Values)each))).ToArray());
             else if (item.Has("id"))
-                made.Click += delegate { Tell("menu", new Values { { "id", tray }, { "item", item.Text("id") } }); };
+                made.Click += delegate { TellPress("menu", new Values { { "id", tray }, { "item", item.Text("id") } }); };
             return made;
         }
 
@@ -272,7 +280,7 @@ namespace Korvane
                 noticeIcon = trays.Values.FirstOrDefault() ?? new NotifyIcon { Icon = SystemIcons.Information, Visible = true };
                 noticeIcon.BalloonTipClicked += delegate
                 {
-                    if (notice != 0) Tell("notice", new Values { { "id", notice }, { "what", "click" } });
+                    if (notice != 0) TellPress("notice", new Values { { "id", notice }, { "what", "click" } });
                     EndNotice();
                 };
                 noticeIcon.BalloonTipClosed += delegate { EndNotice(); };
@@ -541,6 +549,7 @@ namespace Korvane
         [DllImport("user32.dll")] static extern int GetWindowThreadProcessId(IntPtr window, out int process);
         [DllImport("user32.dll")] static extern bool IsWindowVisible(IntPtr window);
         [DllImport("user32.dll")] static extern bool ShowWindow(IntPtr window, int how);
+        [DllImport("user32.dll")] static extern bool AllowSetForegroundWindow(int process);
         [DllImport("user32.dll")] static extern bool SetWindowPos(IntPtr window, IntPtr after, int x, int y, int width, int height, uint how);
         [DllImport("user32.dll")] static extern int GetWindowLong(IntPtr window, int what);
         [DllImport("user32.dll")] static extern int SetWindowLong(IntPtr window, int what, int value);

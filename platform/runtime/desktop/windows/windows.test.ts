@@ -1,3 +1,7 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { describe, expect, it, test, vi } from 'vitest'
 import { Host } from '#runtime/desktop/host/host'
 import { parseKeys } from '#runtime/desktop/keys'
@@ -123,16 +127,30 @@ test('opens addresses alone as addresses, registers its scheme, and knows the us
     { target: 'https://a.example/?q=a b', words: '' },
     { target: 'explorer.exe', words: '/select,"C:\\a b\\一.txt"' },
   ])
-  await application.registerScheme('zeq', ['C:\\a b\\run.exe', '--x'])
-  expect(played.registry.get('Software\\Classes\\zeq\\shell\\open\\command\\')).toBe(
-    '"C:\\a b\\run.exe" "--x" "%1"',
-  )
   await expect(application.registerScheme('..\\x', [])).rejects.toThrow('no scheme')
   expect([application.folder('downloads'), application.folder('userData')]).toEqual([
     'D:\\下载',
     'C:\\profile',
   ])
   await desktop.close()
+})
+
+test('is started for a link apart from the console, and takes nothing in it for an option', async () => {
+  const profile = mkdtempSync(join(tmpdir(), 'profile-'))
+  const at = (name: string) => join(profile, name)
+  writeFileSync(
+    at('client.cjs'),
+    `require('fs').writeFileSync('${at('heard')}', process.argv.slice(2).join())`,
+  )
+  const played = new PlayedHost({ displays: () => [display(0, 0, 1280, 800, 1)] })
+  const desktop = await openWindowsDesktop(profile, { start: played.start })
+  await desktop.application.registerScheme('zeq', [process.execPath, at('client.cjs'), '--x'])
+  const registered = played.registry.get('Software\\Classes\\zeq\\shell\\open\\command\\')
+  expect(registered).toBe(`${commandLine([process.execPath, at('start.cjs')])} -- "%1"`)
+  execFileSync(process.execPath, [at('start.cjs'), '--', 'zeq://a b'])
+  await vi.waitFor(() => expect(readFileSync(at('heard'), 'utf8')).toBe('--x,--,zeq://a b'))
+  await desktop.close()
+  rmSync(profile, { recursive: true })
 })
 
 test('finds the browser’s next window, and changes it alone in what is told', async () => {
