@@ -47,6 +47,7 @@ beforeAll(async () => {
   vi.stubEnv('DISPLAY', session.display)
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', session.busAddress)
   folder = await mkdtemp(join(tmpdir(), 'korvane-desktop-'))
+  vi.stubEnv('HOME', folder)
   vi.stubEnv('XDG_CONFIG_HOME', join(folder, 'config'))
   vi.stubEnv('XDG_DATA_HOME', join(folder, 'data'))
 })
@@ -144,19 +145,13 @@ async function windows(): Promise<World> {
 
 /** The tools of macOS, with what this machine knows. */
 function macTools(): typeof runTool {
-  const kept: { key?: string; loginItem?: string } = {}
+  const kept: { key?: string } = {}
   const answer = (stdout = '', code = 0) => ({ code, stdout, stderr: '' })
   return async (program, args, { input = '' } = {}) => {
     switch (basename(program)) {
       case 'security':
         if (args[0] === '-i') kept.key ??= / -w (\w+)/.exec(input)?.[1]
         return kept.key ? answer(`${kept.key}\n`) : answer('', 44)
-      case 'osascript': {
-        const script = args.join('\n')
-        if (script.includes('get hidden')) return answer(kept.loginItem)
-        kept.loginItem = /make login item.*hidden:(\w+)/.exec(script)?.[1]
-        return answer()
-      }
       case 'ps': {
         const found = await createUsageSampler()(args.at(-1)!.split(',').map(Number))
         const lines = found.map(({ pid, parent, cpuTime, physicalMemory, virtualMemory }) =>

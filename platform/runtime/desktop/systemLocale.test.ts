@@ -12,6 +12,15 @@ it.each([
 })
 
 it.each([
+  ['(\n    "zh-Hans-DE",\n    "en-DE"\n)\n', 'zh-CN'],
+  ['(\n    "zh-Hant-HK"\n)\n', 'zh-TW'],
+  ['(\n    "en-GB",\n    "zh-Hans-GB"\n)\n', 'en-GB'],
+  ['(\n    de\n)\n', 'de'],
+])('reads the languages of a Mac, %j, as %s', (languages, locale) => {
+  expect(systemLocale({}, 'darwin', () => languages)).toBe(locale)
+})
+
+it.each([
   [{}, 'C.UTF-8'],
   [{ LANG: 'C' }, 'C.UTF-8'],
   [{ LANG: 'zh_CN.UTF-8', LC_ALL: 'C' }, 'C.UTF-8'],

@@ -1,5 +1,4 @@
 import { describe, expect, it, test } from 'vitest'
-import { bundleOf } from '#runtime/desktop/macos/application'
 import { askScript, createDialogs, openScript, saveScript } from '#runtime/desktop/macos/dialogs'
 import { layoutOf } from '#runtime/desktop/macos/displays'
 import { idleSeconds, isBattery } from '#runtime/desktop/macos/power'
@@ -110,9 +109,4 @@ it('reads the power and the last touch', () => {
   expect(isBattery("Now drawing from 'Battery Power'\n -InternalBattery-0\t85%; discharging")).toBe(true)
   expect(isBattery("Now drawing from 'AC Power'\n")).toBe(false)
   expect(idleSeconds('    | |   "HIDIdleTime" = 4203416000\n')).toBe(4)
-})
-
-it('knows the bundle around a program', () => {
-  expect(bundleOf('/Applications/My.app/Contents/Helpers/x.app/y')).toBe('/Applications/My.app')
-  expect(bundleOf('/usr/local/bin/node')).toBe('/usr/local/bin/node')
 })
