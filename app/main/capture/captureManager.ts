@@ -6,6 +6,7 @@ import { isLinux } from '#main/platform'
 import { readStartOptions } from '#main/startOptions'
 import type { BrelWindow, Shell } from '#main/types'
 import { lastFocused } from '#main/windows/lastFocused'
+import { whileUserRests } from '#main/windows/whileUserRests'
 
 interface Request {
   caller: BrelWindow
@@ -25,8 +26,6 @@ const afterHiding = 200
 /** A page that has not drawn its picture by then never will. */
 const patience = 5000
 const cancelKey = 'Esc'
-/** Seconds without a key or a movement. */
-const rest = 3
 
 const bytesOf = (address: string) => Buffer.from(address.slice(address.indexOf(',') + 1), 'base64')
 
@@ -42,7 +41,6 @@ export function createCaptureManager(
   let capture: Capture | undefined
   /** Waits for the windows; of several the latest. */
   let awaited: Request | undefined
-  let preparation: NodeJS.Timeout | undefined
   /** Page → what goes on when its picture is drawn. */
   const drawn = new Map<number, () => void>()
 
@@ -164,15 +162,10 @@ export function createCaptureManager(
     }
   }
 
-  function whenUserRests() {
-    clearTimeout(preparation)
-    preparation = setTimeout(() => void prepare(), rest * 1000).unref()
-  }
-  async function prepare() {
+  const preparation = whileUserRests(power, async () => {
     if (capture || cache.areGood()) return
-    if ((await power.idleTime().catch(() => rest)) < rest) return whenUserRests()
     await cache.ready().catch((error: unknown) => logger.error('更新截图窗口失败', { error }))
-  }
+  })
 
   router.on('capture-event', (from, event) => {
     const window = windowManager.fromWebContentsId(from.id)
@@ -210,7 +203,7 @@ export function createCaptureManager(
       await cache.renew()
     },
     async clean() {
-      clearTimeout(preparation)
+      preparation.cancel()
       await end()
       cache.clean()
     },
@@ -227,7 +220,7 @@ export function createCaptureManager(
       if (windows) await start(request, windows)
       else answer(request)
     },
-    /** So that the first capture comes as quickly as all others. Windows that are made take the keyboard for a moment. */
-    prepare: whenUserRests,
+    /** So that the first capture comes as quickly as all others. */
+    prepare: preparation.plan,
   }
 }

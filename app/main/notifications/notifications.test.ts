@@ -71,6 +71,14 @@ it('shows one notice after the other, each for its own time from when it stands 
   ])
 })
 
+it('makes its window before the first notice, once nobody writes', async () => {
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(popUp()).toBeUndefined()
+  client.stage.idleSeconds = 5
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(popUp().page.sent).toEqual([])
+})
+
 it('takes a click for the notice that it was meant for, and for none that has only just come', async () => {
   await growl('a', { tag: 'x' })
   await growl('b')
@@ -85,6 +93,25 @@ it('takes a click for the notice that it was meant for, and for none that has on
   await growl('b2', { tag: 'y' })
   expect(await press('close')).toBe(true)
   expect(told().filter(([channel]) => channel === callback)).toEqual([[callback, 'a']])
+})
+
+it('takes a click on a chat in which one message follows the other, and none on another chat', async () => {
+  const tellOf = (title: string, id: string) => growl(title, { tag: 'newMessage', data: { id } })
+  const click = () => client.ipc.invoke(popUp().page, 'notification.custom.click', { id: cards().at(-1)!.id })
+  for (const title of ['1', '2', '3']) {
+    await tellOf(title, 'busy')
+    await ready()
+    await vi.advanceTimersByTimeAsync(200)
+  }
+  await tellOf('4', 'busy')
+  expect(await click()).toBe(true)
+  await tellOf('5', 'quiet')
+  await ready()
+  await vi.advanceTimersByTimeAsync(400)
+  await tellOf('6', 'busy')
+  await ready()
+  expect(await click()).toBe(false)
+  expect(told().filter(([channel]) => channel === callback)).toEqual([[callback, '4']])
 })
 
 it('puts a notice in the place of the one with its tag, shown or waiting', async () => {

@@ -9,7 +9,7 @@ const sides = ['x', 'y', 'width', 'height'] as const
 const isThere = (actual: Bounds, target: Bounds) =>
   sides.every(side => Math.abs(actual[side] - target[side]) <= 1)
 
-/** The one window of all pop-ups. It is made for the first one, and waits hidden between them. */
+/** The one window of all pop-ups. It is made before the first one comes, and waits hidden between them. */
 export function createPopUpWindow(
   { runtime, windowManager, loggers }: Pick<Shell, 'runtime' | 'windowManager' | 'loggers'>,
   /** Of the pop-up that it shows. */

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { NotificationInvokes, NotificationRequest } from '#constant/channels/desktop'
 import type { Bounds } from '#constant/records'
 import { windowActions } from '#main/actions/window'
@@ -8,8 +9,9 @@ import { createPopUpWindow } from '#main/notifications/popUpWindow'
 import { createSystemNotices } from '#main/notifications/systemNotices'
 import { isMac } from '#main/platform'
 import type { Shell } from '#main/types'
+import { whileUserRests } from '#main/windows/whileUserRests'
 
-/** The window is made for the first notice, which may take a while on a busy computer. */
+/** The window may still have to be made, which takes a while on a busy computer. */
 const windowPatience = 10_000
 /** A pop-up that has not drawn itself by then is left to the desktop's own notices. */
 const readyPatience = 3000
@@ -28,6 +30,9 @@ interface Waiting {
 type DragOffset = Parameters<NotificationInvokes['notification.custom.dragEnd']>[0]
 type Answer = ReturnType<NotificationInvokes['notification.custom.show']>
 
+const leadsAs = (one: CustomNotification, other: CustomNotification) =>
+  one.senderWebContentsId === other.senderWebContentsId && isDeepStrictEqual(one.data, other.data)
+
 /** Shows one notice at a time. Later ones wait, and one with a known tag takes the place of the earlier. */
 export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'loggers' | 'ctx'>) {
   const { runtime, loggers, ctx, windowManager } = shell
@@ -38,6 +43,11 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     shell,
     () => current?.windowHeight ?? notificationGeometry.WINDOW_MIN_HEIGHT,
   )
+
+  if (!isMac) {
+    const open = () => popUp.open().catch((error: unknown) => logger.error('创建通知窗口失败', { error }))
+    whileUserRests(runtime.desktop.power, open).plan()
+  }
 
   let current: CustomNotification | undefined
   let queue: Waiting[] = []
@@ -61,11 +71,11 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     return true
   }
 
+  /** It stays where the hand has drawn it. */
+  const place = async () => void (dragOrigin || (await popUp.place()))
+
   async function render(item: CustomNotification) {
     current = item
-    dragOrigin = undefined
-    isNew = true
-    clearTimeout(settling)
     const awaitNext = (patience: number) => {
       clearTimeout(timer)
       timer = setTimeout(() => giveUp(item, '通知窗口未就绪'), patience)
@@ -74,7 +84,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     try {
       const window = await popUp.open()
       if (item !== current) return
-      await popUp.place()
+      await place()
       const { id, title, message, icon, data, senderWebContentsId, callbackId } = item
       const card = { id, title, message, icon, data, senderWebContentsId, callbackId }
       if (item !== current) return
@@ -83,6 +93,22 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     } catch (error) {
       giveUp(item, error)
     }
+  }
+
+  function showNew(item: CustomNotification) {
+    dragOrigin = undefined
+    isNew = true
+    clearTimeout(settling)
+    settling = undefined
+    void render(item)
+  }
+
+  /** To the hand that is on its way there, another message of the same chat is the same notice. */
+  function replace(shown: CustomNotification, item: CustomNotification) {
+    origin.release(shown)
+    if (!leadsAs(shown, item)) return showNew(item)
+    item.id = shown.id
+    void render(item)
   }
 
   function giveUp(item: CustomNotification, error: unknown) {
@@ -101,7 +127,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
 
   function add(item: CustomNotification) {
     if (current) queue.push({ item, member: memberId(), isCall: !isAtWindowOf(item) })
-    else void render(item)
+    else showNew(item)
   }
 
   function close({ notifyOrigin = true } = {}) {
@@ -115,7 +141,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     void window?.hide()
     queue = queue.filter(each => !isStale(each))
     const next = queue.shift()
-    if (next) void render(next.item)
+    if (next) showNew(next.item)
   }
 
   /** Without an id, whatever is shown. */
@@ -130,8 +156,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
         return { id, mode: 'show' }
       }
       if (tag && current?.tag === tag) {
-        origin.release(current)
-        void render(item)
+        replace(current, item)
         return { id, mode: 'replace' }
       }
       const waiting = tag ? queue.find(({ item: other }) => other.tag === tag) : undefined
@@ -165,9 +190,9 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
       clearTimeout(timer)
       timer = setTimeout(close, item.duration)
       item.windowHeight = normalizeWindowHeight(height)
-      await popUp.place()
+      await place()
       if (item === current) await window.show()
-      if (item === current) settling = setTimeout(() => (isNew = false), onItsWay)
+      if (item === current) settling ??= setTimeout(() => (isNew = false), onItsWay)
       // It may have been closed while it came up.
       if (!current) await window.hide()
     },
@@ -189,7 +214,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
         close()
         return true
       }
-      if (start) await native.setBounds(start)
+      if (start) await popUp.place()
       return false
     },
   }

@@ -30,7 +30,7 @@ export function useCard(message: Readonly<Ref<HTMLElement | null>>, onNew: () =>
     const found = next.icon && (await loads(next.icon)) ? next.icon : logo
     // A later one may have taken its place.
     if (latest !== next) return
-    onNew()
+    if (card.value?.id !== next.id) onNew()
     card.value = next
     picture.value = found
     await nextTick()
