@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { copyFile, open, rename, rm } from 'node:fs/promises'
+import { copyFile, open, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { nextName } from '#constant/fileNames'
+import { renameFile } from '#runtime/renameFile'
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code
 
@@ -24,7 +25,7 @@ async function claim(wanted: string): Promise<string> {
 export async function placeFile(from: string, wanted: string, { replaces = false } = {}): Promise<string> {
   const path = replaces ? wanted : await claim(wanted)
   try {
-    await rename(from, path)
+    await renameFile(from, path)
     return path
   } catch (error) {
     if (!replaces) await rm(path, { force: true })

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { mkdir, open, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { renameFile } from '#runtime/renameFile'
 
 /** Replaces a file at once: whoever reads it, also after a crash, finds the old text or the new one. */
 export async function writeWhole(path: string, text: string): Promise<void> {
@@ -14,7 +15,7 @@ export async function writeWhole(path: string, text: string): Promise<void> {
     } finally {
       await file.close()
     }
-    await rename(draft, path)
+    await renameFile(draft, path)
   } catch (error) {
     await rm(draft, { force: true })
     throw error
