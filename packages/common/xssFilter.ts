@@ -1,5 +1,6 @@
 import DOMPurify from 'dompurify'
 import { logger } from './logger'
+import { pictureAddress } from './pictureAddress'
 import { remembered } from './remembered'
 import { htmlEscape } from './text'
 
@@ -14,6 +15,13 @@ const attributes = listOf('src alt title start align colspan rowspan')
 
 /** The client's own marks: links, expressions, words that were searched for, blocks of code. */
 const marks = listOf('class style draggable role tabindex data-href data-text data-block data-code-block-id')
+
+// without a document there are no hooks
+if (DOMPurify.isSupported) {
+  DOMPurify.addHook('uponSanitizeAttribute', (_element, attribute) => {
+    if (attribute.attrName === 'src') attribute.attrValue = pictureAddress(attribute.attrValue)
+  })
+}
 
 interface Limits {
   ALLOWED_ATTR: string[]

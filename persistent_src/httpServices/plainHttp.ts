@@ -36,6 +36,9 @@ export interface FullResponse<Data = unknown> {
 
 export const defaultTimeout = 30_000
 
+/** Bytes. The longest text that members send is a fifth of this, and so is what somebody says in a minute. */
+const mostOfForeign = 5_000_000
+
 /** Whether the request may carry the user's session. */
 export const isWithSession = (url: string, { foreign }: PlainSettings): boolean =>
   foreign ? takesSession(url, foreign) : isServiceAddress(url)
@@ -58,6 +61,7 @@ export async function dispatch(
     body,
     timeout: settings.timeout ?? defaultTimeout,
     responseType: settings.responseType,
+    most: settings.foreign && mostOfForeign,
     withoutCookies: settings.withoutCookies || !hasSession,
     onUploadProgress: settings.onUploadProgress,
     signal: settings.signal,

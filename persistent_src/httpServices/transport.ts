@@ -1,3 +1,4 @@
+import { readBeginning } from '#constant/readBeginning'
 import { bridge } from '#common/shell'
 import { isWebAddress } from './address'
 import { isServiceAddress } from './domains'
@@ -12,6 +13,8 @@ export interface Outgoing {
   /** Milliseconds; 0 waits for ever. */
   timeout: number
   responseType?: ResponseType
+  /** Bytes of the answer. What comes after them is left out. */
+  most?: number
   /** Neither sends nor takes cookies. */
   withoutCookies?: boolean
   onUploadProgress?: (progress: { loaded: number; total: number }) => void
@@ -53,8 +56,11 @@ const readBody = (response: Response, type?: ResponseType): Promise<unknown> => 
   return response.text()
 }
 
+const shorten = async ({ body, headers }: Response, most: number) =>
+  new Response(await readBeginning(body, most), { headers })
+
 const sendByFetch: Transport = async request => {
-  const { method, url, headers, body, timeout, responseType, signal } = request
+  const { method, url, headers, body, timeout, responseType, most, signal } = request
   const clock = timeout ? AbortSignal.timeout(timeout) : undefined
   const signals = [signal, clock].filter(one => one !== undefined)
   try {
@@ -70,7 +76,7 @@ const sendByFetch: Transport = async request => {
     return {
       status: response.status,
       headers: Object.fromEntries(response.headers),
-      body: await readBody(response, responseType),
+      body: await readBody(most === undefined ? response : await shorten(response, most), responseType),
     }
   } catch {
     if (signal?.aborted) throw canceled()

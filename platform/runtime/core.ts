@@ -2,6 +2,7 @@ import type { Channel } from '#runtime/browser/connection'
 import type { CookieFiles } from '#runtime/browser/cookieFiles'
 import type { DevTools } from '#runtime/devTools'
 import type { Downloads } from '#runtime/downloads'
+import type { Drawings } from '#runtime/drawings'
 import type { Helper } from '#runtime/helper'
 import type { Messages } from '#runtime/messages'
 import type { ShownPage } from '#runtime/page'
@@ -28,6 +29,7 @@ export interface Core {
   readonly windows: ShownWindows
   readonly helper: Helper
   readonly downloads: Downloads
+  readonly drawings: Drawings
   readonly devTools: DevTools
   readonly processes: Processes
   readonly cookieFiles: CookieFiles

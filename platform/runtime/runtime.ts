@@ -5,6 +5,7 @@ import { BrowserNotifications } from '#runtime/browserNotifications'
 import type { Core } from '#runtime/core'
 import { DevTools } from '#runtime/devTools'
 import { Downloads } from '#runtime/downloads'
+import { Drawings } from '#runtime/drawings'
 import { Emitter } from '#runtime/emitter'
 import { Helper } from '#runtime/helper'
 import { createImages } from '#runtime/images'
@@ -74,6 +75,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
   core.requests.setServiceOrigins(options.serviceOrigins ?? [])
   core.processes = new Processes(core)
   core.downloads = new Downloads(core)
+  core.drawings = new Drawings(core)
   core.webViews = new WebViews(core)
   core.windows = new ShownWindows(core)
   takeReports(core)

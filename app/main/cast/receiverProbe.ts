@@ -1,4 +1,5 @@
 import { createSocket } from 'node:dgram'
+import { readText } from '#constant/readBeginning'
 
 /** What a receiver can show. One may leave its type out. */
 export interface ReceiverAbilities {
@@ -8,6 +9,8 @@ export interface ReceiverAbilities {
 
 const probePort = 8185
 const usualPatience = 1000
+/** Bytes. */
+const longestAnswer = 10_000
 
 /** Numbers may come as text. */
 interface Answer {
@@ -55,7 +58,7 @@ async function askByRequest({ ip, port, signal, answered }: Probe) {
   try {
     const query = new URLSearchParams({ devicecode: ip })
     const reply = await fetch(`http://${ip}:${port}/v2/probe?${query}`, { signal })
-    const answer = reply.ok && readAnswer(await reply.text())
+    const answer = reply.ok && readAnswer(await readText(reply.body, longestAnswer))
     if (answer) answered(abilitiesIn(answer))
   } catch {
     // the other way may still be answered

@@ -183,6 +183,15 @@ it.each([
   expect(readdirSync(dirname(path))).toEqual([])
 })
 
+it('hears no more of a refusal than somebody reads', async () => {
+  answer = (_request, response) => {
+    response.writeHead(200, { 'Content-Type': 'application/json' })
+    const goOn = () => response.writable && response.write('['.repeat(100_000), goOn)
+    goOn()
+  }
+  expect(await run()).toEqual({ state: 'refused', message: '['.repeat(10_000) })
+})
+
 it('a stopped one leaves its bytes only when it has any and they are to stay', async () => {
   const early = new AbortController()
   answer = () => early.abort()

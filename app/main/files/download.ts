@@ -4,12 +4,15 @@ import type { Dispatcher } from 'undici'
 import type { DownloadOrder, DownloadOutcome } from '#constant/channels/files'
 import { errorText } from '#constant/errorText'
 import { partPath } from '#constant/fileNames'
+import { readText } from '#constant/readBeginning'
 import { isOutOfRoom } from '#runtime/diskRoom'
 import { placeFile } from '#runtime/placeFile'
 
 /** Without a sign of life for so long, an attempt is given up. */
 const silence = 60_000
 const reportEvery = 200
+/** Bytes. */
+const longestRefusal = 10_000
 
 /** Names that cannot be looked up and hosts that do not answer are often there again a little later. */
 const passing = new Set([
@@ -96,7 +99,7 @@ async function receive(
     hasBegun = true
     const length = headers['content-length']
     if (headers['content-type'] === 'application/json' && length === undefined) {
-      return outcomeOf(await body.text())
+      return outcomeOf(await readText(body, longestRefusal))
     }
     let loaded = startOf(response)
     if (loaded > present) {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { drawingAddress } from '#constant/drawings'
 import { ownMarkup, xssFilter } from '.'
 
 it.each([
@@ -26,4 +27,15 @@ it('leaves the client its own marks', () => {
   const markup = `${link}<img data-text="[微笑]" draggable="false" class="expression" src="app://a/b.png">`
   expect(ownMarkup(markup)).toBe(markup)
   expect(ownMarkup('<b class="a" onclick="a()">甲</b>')).toBe('<b class="a">甲</b>')
+})
+
+it('asks for the pictures of others where the page bears them', () => {
+  const growing = btoa(`<svg xmlns="http://www.w3.org/2000/svg">${'<use href="#a"/>'.repeat(99)}</svg>`)
+  const markup = xssFilter(
+    `<img src="data:image/svg+xml;base64,${growing}"><img src="https://a.example/b.png">`,
+  )
+  expect(markup.match(/src="[^?"]*/g)).toEqual([
+    `src="${drawingAddress.slice(0, -1)}`,
+    'src="https://a.example/b.png',
+  ])
 })

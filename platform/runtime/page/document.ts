@@ -1,3 +1,4 @@
+import { readBeginning } from '#constant/readBeginning'
 import type { Port } from '#runtime/page/port'
 
 /** Tells the shell what it cannot see of a document from outside. */
@@ -81,12 +82,15 @@ function describe(event: MouseEvent) {
   }
 }
 
+/** Bytes. */
+const largestPicture = 100_000_000
+
 /** What the shell does to a document. */
 export function offerEdits(port: Port) {
   const sheets = new Map<string, CSSStyleSheet>()
   const zoomSheet = new CSSStyleSheet()
   const pictureOf = async (url: string) =>
-    new Uint8Array(await (await fetch(url, { headers: { Accept: 'image/*' } })).arrayBuffer())
+    readBeginning((await fetch(url, { headers: { Accept: 'image/*' } })).body, largestPicture)
   port.offer({
     insertStyle(name: string, css: string) {
       const sheet = new CSSStyleSheet()

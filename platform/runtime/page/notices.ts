@@ -1,14 +1,16 @@
+import { readBeginning } from '#constant/readBeginning'
 import type { NoticeContent } from '#runtime/messageForm'
 import type { Port } from '#runtime/page/port'
 
 const iconSize = 96
+/** Bytes. */
+const largestIcon = 10_000_000
 
 /** As a PNG, whatever it was. Nothing for one that the page may not read. */
 async function readIcon(url: string) {
   try {
-    const bitmap = await createImageBitmap(
-      await (await fetch(url, { headers: { Accept: 'image/*' } })).blob(),
-    )
+    const { body } = await fetch(url, { headers: { Accept: 'image/*' } })
+    const bitmap = await createImageBitmap(new Blob([await readBeginning(body, largestIcon)]))
     const scale = Math.min(1, iconSize / Math.max(bitmap.width, bitmap.height))
     const canvas = new OffscreenCanvas(Math.ceil(bitmap.width * scale), Math.ceil(bitmap.height * scale))
     canvas.getContext('2d')!.drawImage(bitmap, 0, 0, canvas.width, canvas.height)

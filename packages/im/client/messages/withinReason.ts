@@ -17,8 +17,9 @@ export function withinReason<Message extends Given>(message: Message): Message {
   const { content, contentType } = message
   const limit = contentType === MESSAGE_CONTENT_TYPE.MERGEFORWARD ? longestRecord : longest
   if (typeof content !== 'string' || content.length <= limit) return message
-  const body = fromJson(content)
-  const text = body === undefined ? content : fieldsOf(body).content
+  // what was cut on its way here is no JSON any more
+  const body = fromJson(content) ?? content
+  const text = typeof body === 'string' ? body : fieldsOf(body).content
   const beginning = typeof text === 'string' ? text.slice(0, kept).replace(/[\uD800-\uDBFF]$/, '') : ''
   return {
     ...message,

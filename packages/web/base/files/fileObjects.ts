@@ -1,3 +1,4 @@
+import { readBeginning } from '#constant/readBeginning'
 import { base64ToBytes } from '#common/base64'
 import type { LocalFile } from '#common/chatUploads'
 import { logger } from '#common/logger'
@@ -36,14 +37,17 @@ export function base64toFile(address: string, name = nameOfNow()): LocalFile | u
   return new File([base64ToBytes(content)], name, { type })
 }
 
+/** No picture has more. */
+const mostBytes = 100_000_000
+
 /** By this the shell knows that anybody may have named the address, and keeps the user's session from all but files. */
 const asPicture = { Accept: 'image/*' }
 
 async function download(address: string, name: string): Promise<LocalFile> {
   const response = await fetch(address, { headers: asPicture })
   if (!response.ok) throw new Error(`sourceToFile: 下载文件失败 (${response.status})`)
-  const content = await response.blob()
-  return new File([content], name, { type: content.type })
+  const content = await readBeginning(response.body, mostBytes)
+  return new File([content], name, { type: response.headers.get('Content-Type') ?? '' })
 }
 
 /** The picture's size in pixels, on the file itself. One that cannot be read has none. */

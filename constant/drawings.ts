@@ -1,0 +1,25 @@
+const longest = 100_000
+const mostParts = 1000
+
+/** Shapes, words and colours. What is not among these can film the others, blur them, or fill the page with them. */
+const isPart =
+  /^(?:\/|!--|\?xml\s|!DOCTYPE svg\b[^[]*$|(?:svg|g|a|defs|symbol|use|title|desc|path|rect|circle|ellipse|line|polyline|polygon|text|tspan|linearGradient|radialGradient|stop|clipPath|mask|style)\b)/
+
+/** With signs that are written as numbers, such a word could hide. */
+const costly = /filter|shadow|dash|anim|transition|@|\\|&#/i
+
+/**
+ * Whether any page bears the SVG. A part that refers to three others, which do the same, has grown to a thousand within
+ * six steps: by nothing else does it grow faster.
+ */
+export function isPlainDrawing(text: string): boolean {
+  if (text.length > longest || costly.test(text)) return false
+  const parts = text.split('<').slice(1)
+  const references = text.match(/url\s*\(|href/gi) ?? []
+  // a single rule of a style can refer for any number of parts
+  if (references.length && text.includes('<style')) return false
+  return parts.length * 3 ** (references.length / 3) <= mostParts && parts.every(part => isPart.test(part))
+}
+
+/** Followed by what stands after `data:`, encoded: own pages get that drawing as they get those of other hosts. */
+export const drawingAddress = 'https://shell.invalid/drawing?'
