@@ -415,6 +415,10 @@ it('takes dropped files only where the user may write', async () => {
   await open('news', 'pubaccount')
   expect(await over()).toEqual([false, 'none'])
   await open('1002')
+  // they may be meant for the agent beside
+  $eventbus.$emit('openLightApp', { openType: 'slide', sourceId: 'secretary', id: 'ipa_7', param: {} })
+  expect(await over()).toEqual([false, 'none'])
+  $eventbus.$emit('onkeydown', new KeyboardEvent('keydown', { key: 'Escape' }))
   expect(await over()).toEqual([true, 'copy'])
   expect(pane.get('.drop-overlay').text()).toBe('拖拽到此发送给李四')
 })

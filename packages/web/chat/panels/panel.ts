@@ -37,6 +37,8 @@ interface PanelRow<Values extends unknown[]> {
   beginsAnew?: boolean | ((before: Values, now: Values) => boolean)
   /** It has nothing to do with the chat, and stays when another one is opened. */
   outlivesChat?: boolean
+  /** What is reported of each request for it. */
+  usage?: string
   /** 360 pixels, unless it says otherwise. */
   width?: (...values: Values) => number | string | undefined
 }

@@ -24,7 +24,7 @@ const load = vi.fn(async () => ({
 const rows = [
   panel('showSettings', { load, concerns: ({ type }) => type === 'chat', props: ({ id }) => ({ text: id }) }),
   panel('openGroupAnnouncement', { load, staysOpen: wasOpen => !wasOpen, props: () => ({ text: '公告' }) }),
-  panel('showAtReplyRecord', { load, props: (_chat, id) => ({ text: id }) }),
+  panel('showAtReplyRecord', { load, usage: 'receipts', props: (_chat, id) => ({ text: id }) }),
   panel('showChatRecord', { load, makesRoomFor: ['showSettings'], props: () => ({ text: '搜索' }) }),
   panel('openRightWebview', { load, beginsAnew: true, props: (_chat, { url }) => ({ text: url }) }),
   panel('openLightApp', { load, outlivesChat: true, props: (_chat, { id }) => ({ text: id }) }),
@@ -51,9 +51,13 @@ async function shown() {
 }
 
 it('opens what events and buttons ask for, loaded when it is first asked for', async () => {
+  const reportUbaAnalys = vi.fn()
+  vi.stubGlobal('korvane', { uba: { reportUbaAnalys } })
   expect(load).not.toHaveBeenCalled()
   panels.request('showSettings')
   $eventbus.$emit('showAtReplyRecord', 'm1')
+  expect(reportUbaAnalys.mock.calls).toEqual([[{ dtxt: 'receipts' }]])
+  vi.unstubAllGlobals()
   expect(await shown()).toEqual(['1002 0', 'm1 0'])
   expect(load).toHaveBeenCalledTimes(2)
 

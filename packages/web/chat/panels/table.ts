@@ -17,24 +17,32 @@ export const panels = [
   panel('showSettings', {
     load: () => import('./PersonSettings.vue'),
     concerns: isPerson,
+    usage: 'korvane_im_settingId',
     props: ({ id, type, canSendMsg }) => ({ id, type, canSendMsg }),
   }),
   panel('showSettings', {
     load: () => import('./group/GroupSettingsPanel.vue'),
     concerns: isGroup,
+    usage: 'korvane_im_settingId',
     props: ({ id, type }) => ({ id, type }),
   }),
   panel('showChatRecord', {
     load: () => import('./search/ChatSearch.vue'),
     makesRoomFor: ['showSettings', 'openGroupAnnouncement'],
     width: () => 'var(--search-width)',
+    usage: 'korvane_im_tool_chatSearchId',
     props: ({ id, type, entity }) => ({ id, type, entity, isShowImage: !isClaw(id) }),
   }),
-  panel('showFileRecord', { load: () => import('./files/FileRecord.vue'), props: about }),
+  panel('showFileRecord', {
+    load: () => import('./files/FileRecord.vue'),
+    usage: 'korvane_im_fileRecordId',
+    props: about,
+  }),
   panel('openGroupAnnouncement', {
     load: () => import('./announcements/GroupAnnouncement.vue'),
     concerns: ({ entity }) => entity instanceof IMGroup,
     staysOpen: toggle,
+    usage: 'korvane_im_tool_groupAnnouncementId',
     props: ({ entity }) => ({ entity }),
   }),
   panel('showRecordHandler', {

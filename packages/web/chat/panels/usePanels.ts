@@ -1,5 +1,6 @@
 import { onActivated, onDeactivated, onScopeDispose, ref, shallowReactive, watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { reportUsage } from '#common/shell'
 import type { Panel, PanelChat, PanelRequest, RequestValues } from './panel'
 
 interface Opening {
@@ -17,9 +18,10 @@ export function usePanels(chat: () => PanelChat | undefined, panels: readonly Pa
   const top = () => [...openings.keys()].at(-1)
 
   function answer(panel: Panel, beside: PanelChat, values: unknown[]) {
-    const { concerns, staysOpen, beginsAnew } = panel
+    const { concerns, staysOpen, beginsAnew, usage } = panel
     const last = openings.get(panel)
     if (concerns && !concerns(beside, ...values)) return
+    if (usage) reportUsage({ dtxt: usage })
     if (staysOpen && !staysOpen(panel === top(), ...values)) return void openings.delete(panel)
     const isNew = !last || (typeof beginsAnew === 'function' ? beginsAnew(last.values, values) : beginsAnew)
     // whatever lay over it is below it now
