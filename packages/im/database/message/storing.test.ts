@@ -136,18 +136,21 @@ test('a reply summary gives way to a later one alone', async () => {
     data: [
       { id: 'm1', ts: 5, selfReply: true, replyMem: ['1002'], total: 1 },
       { id: 'm2', ts: 5 },
+      { id: 'm3', ts: 5, selfReply: true, total: 1 },
     ],
   })
   await message.updateMessgeReply({
     data: [
       { id: 'm1', ts: 5 },
       { id: 'm2', ts: 6, total: 3 },
+      { id: 'm3', ts: 6, total: 2 },
     ],
   })
-  await message.getReplyInfo({ ids: ['m1', 'm2', 'm3'], success })
+  await message.getReplyInfo({ ids: ['m1', 'm2', 'm3', 'm4'], success })
   expect(success).toHaveBeenCalledExactlyOnceWith([
     { id: 'm1', ts: 5, selfReply: 1, replyMem: '["1002"]', total: 1 },
     { id: 'm2', ts: 6, selfReply: 0, replyMem: '[]', total: 3 },
+    { id: 'm3', ts: 6, selfReply: 1, replyMem: '[]', total: 2 },
   ])
 })
 

@@ -157,21 +157,22 @@ export function storing(
       })
     },
 
-    /** A summary that is older than the stored one, or as old, changes nothing. */
+    /** A summary that is older than the stored one, or as old, changes nothing; nor does what it leaves unsaid of the user. */
     updateMessgeReply: ({ data, ...outcome }: { data: readonly ReplySummary[] } & Outcome) =>
       report(async () => {
         if (!data?.length) return
         const rows = data.map(({ id, ts, selfReply, replyMem, total }) => ({
           id,
           ts,
-          selfReply: numberOf(selfReply),
+          selfReply: selfReply === undefined ? null : Number(selfReply),
           replyMem: toJson(replyMem ?? []),
           total: numberOf(total),
         }))
         return dbClient.updateBatch(
           `INSERT INTO messageReply (id, ts, selfReply, replyMem, total)
-           VALUES (@id, @ts, @selfReply, @replyMem, @total) ON CONFLICT (id) DO UPDATE SET
-             replyMem = excluded.replyMem, selfReply = excluded.selfReply, ts = excluded.ts, total = excluded.total
+           VALUES (@id, @ts, coalesce(@selfReply, 0), @replyMem, @total) ON CONFLICT (id) DO UPDATE SET
+             replyMem = excluded.replyMem, selfReply = coalesce(@selfReply, messageReply.selfReply),
+             ts = excluded.ts, total = excluded.total
            WHERE messageReply.ts < excluded.ts`,
           rows,
         )

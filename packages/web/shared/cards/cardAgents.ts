@@ -6,8 +6,9 @@ import { vuexBridge } from '#common/vuexBridge'
 import { KWIMCache } from '#im/cache'
 import { IMGroup } from '#im/cache/groups/group'
 import type { IMMessage } from '#im/cache/messages/message'
+import { storedOrigin } from '#im/cache/messages/origins'
 import { Toast } from '#web/base'
-import { senderOf } from '../senders'
+import { toSecretaryMessages } from '../light-app/secretary/messages'
 import { placeOf } from './addressValues'
 
 /** Agents of a company answer its own people alone. Says so to the others. */
@@ -50,27 +51,40 @@ export function openCombinedMessages(assistant: Fields, { id: messageId }: IMMes
   show(chatId, { scene: 'previewer', staffId, sysid: chatId, tenantId, messageId }, tenantId)
 }
 
+/** The agent that wrote the message, as the service knows it. Robots have none, and colleagues neither. */
+function writingAgent({ fromRoster }: IMMessage): string {
+  const { isAiAssistant, isDigitalStaff, digitalId, vltUserId } = fromRoster ?? {}
+  return ((isAiAssistant || isDigitalStaff) && (digitalId || vltUserId)) || ''
+}
+
+/** An answer and the question that the card names, out of their conversation, and who asked. */
+async function exchangeOf({ id, opposite }: IMMessage, card: Fields) {
+  const questionId = textOf(readFields(readFields(card.titleZone).reply).replyMessageId)
+  const rows = await KWIMCache.database.message.getMessageByIds({ ids: [id, questionId] })
+  const exchange = rows?.filter(({ oppositeId }) => oppositeId === opposite?.id) ?? []
+  const question = exchange.find(row => row.id === questionId)
+  // whom the card names need not have asked
+  const asker = question && KWIMCache.getRosterManager().get(storedOrigin(question).writer)
+  if (!asker || exchange.length < 2) return undefined
+  const [replyMessage, robotMessage] = await toSecretaryMessages(exchange, 'local')
+  return { questionId, asker, replyMessage, robotMessage }
+}
+
 /**
  * Shows an answer that this client cannot draw with the agent that gave it, beside the question. Where there is no such
  * agent or no question, the card opens as far as it can be drawn.
  */
-export function openAgentToPreviewUnknownContent(card: Fields, message: IMMessage): void {
-  const { fromRoster } = message
-  const reply = readFields(readFields(card.titleZone).reply)
-  const messages = KWIMCache.getMessageManager()
-  const question = messages.get(textOf(reply.replyMessageId))
-  // whom the card names need not have asked
-  const asker = KWIMCache.getRosterManager().get((question && senderOf(question)?.id) ?? '')
-  if (!fromRoster || !question || !asker) return void $eventbus.$emit('openGroupRobotDetails', message)
+export async function openAgentToPreviewUnknownContent(card: Fields, message: IMMessage): Promise<void> {
+  const staffId = writingAgent(message)
   const { tenantId } = placeOf(message)
-  if (!mayAsk(message, tenantId)) return
-  const staffId = textOf(fromRoster.digitalId) || fromRoster.vltUserId || ''
+  if (staffId && !mayAsk(message, tenantId)) return
+  const exchange = staffId && (await exchangeOf(message, card))
+  if (!exchange) return void $eventbus.$emit('openGroupRobotDetails', message)
+  const { questionId, asker, ...messages } = exchange
   const agentId = assistantIdOf(staffId)
-  const secretaryMessage = ({ id, data, dateline }: IMMessage) => ({ id, ...data, dateline })
-  const { photo: avatar, name } = fromRoster
+  const { photo: avatar, name } = message.fromRoster!
   const extendParams = {
-    robotMessage: secretaryMessage(message),
-    replyMessage: secretaryMessage(question),
+    ...messages,
     ...groupOf(message, tenantId),
     staffInfo: { digitalCode: '', staffId, avatar, name },
     rosterInfo: { memberId: asker.id, vltUserId: asker.vltUserId, avatar: asker.photo, name: asker.name },
@@ -81,7 +95,7 @@ export function openAgentToPreviewUnknownContent(card: Fields, message: IMMessag
     sysid: agentId,
     tenantId,
     messageId: message.id,
-    replyId: question.id,
+    replyId: questionId,
     extendParams,
   }
   show(agentId, param, tenantId)

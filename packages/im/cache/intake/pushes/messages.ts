@@ -104,9 +104,11 @@ export const messagePushes: PushHandlers = {
   atReply({ attributes }) {
     const id = textOf(attributes.packetId)
     if (!id) return
+    const { selfReply } = attributes
     const reply = {
       ts: numberIn(attributes.ts) ?? 0,
-      selfReply: Boolean(attributes.selfReply),
+      // where it is left out, it is as it was
+      selfReply: selfReply == null ? undefined : Boolean(selfReply),
       replyMem: textsIn(attributes.replyMem),
       total: numberIn(attributes.total),
     }

@@ -262,17 +262,22 @@ test('what others do with a message shows on it', async () => {
   world.askedFor('getMessageStatRead')[0]!.success!([{ id: 'own', readCount: 0, occupantCount: 3 }])
   push('atReply', reply, inGroup)
   push('atReply', { ...reply, ts: 4, total: 9 }, inGroup)
+  push('atReply', { ...reply, ts: 6, selfReply: true }, inGroup)
+  // says nothing of the user's own answer
+  push('atReply', { ...reply, ts: 7, selfReply: undefined }, inGroup)
   push('intelligentAnalysis', { messageId: 'own', intelligentAnalysisResult: '{"text":"好"}' })
   push('intelligentAnalysis', { messageId: 'own', intelligentAnalysisResult: 'broken' })
   push('statRead', { packetId: 'unknown', readCount: 1 }, inGroup)
   expect(messages().get('own')).toMatchObject({
     readStatus: { readCount: 1, unReadCount: 2 },
-    replyInfo: { total: 1, atMembers: [{ id: '1003' }] },
+    replyInfo: { total: 1, selfReply: true, atMembers: [{ id: '1001' }, { id: '1003' }] },
     ai: { text: '好' },
   })
   expect(page.takeNames()).toEqual(['onMessageStatReadChanged', 'onIntelligentAnalysis'])
   await world.pass()
-  expect(file.rows('SELECT ts, total FROM messageReply')).toEqual([{ ts: 5, total: 1 }])
+  expect(file.rows('SELECT ts, total, selfReply FROM messageReply')).toEqual([
+    { ts: 7, total: 1, selfReply: 1 },
+  ])
 })
 
 describe('a conversation', () => {
