@@ -38,6 +38,8 @@ export interface ContentKind extends Kind {
 interface Row {
   type?: string
   digest: string
+  /** Who wrote the message, as the directory calls him. */
+  writer?: string
 }
 
 /** What comes with a text, by the name in `extend_type`. */
@@ -169,7 +171,8 @@ const praise: ExtendKind = {
   forbids: praiseForbids,
 }
 
-const invitation = () => `[${lang('链接')}]${lang('邀请您参加视频会议')}`
+const invitation = (_: Fields, { writer = '' }: Row) =>
+  `[${lang('链接')}]${writer}${lang('邀请您参加视频会议')}`
 
 /** Somebody wants to edit a document together. */
 const application = (_: Fields, { type, digest }: Row) =>

@@ -193,3 +193,6 @@ export const icons = {
 } as const
 
 export type IconName = keyof typeof icons
+
+/** The service has names of its own, too. */
+export const isIcon = (name: string): name is IconName => Object.hasOwn(icons, name)

@@ -84,9 +84,10 @@ it.each<Case>([
     'an invitation',
     '1002',
     extend('liveMessage', { senderName: '王五' }),
-    '[链接]邀请您参加视频会议',
+    '[链接]李四邀请您参加视频会议',
     '[链接]',
   ],
+  ['the user’s own', '1002', extend('tencentMeeting'), '[链接]张三邀请您参加视频会议', '第5条', '1001'],
   [
     'a request to edit',
     '1002',

@@ -10,7 +10,7 @@ import { IMGroup } from '#im/cache/groups/group'
 import { IMMessage } from '#im/cache/messages/message'
 import { CHAT_TYPE, MESSAGE_CONTENT_TYPE, extendKindOf } from '#im/client'
 import { follow, langFilter, previewToHtml } from '#web/base'
-import { missingWriter } from '#web/shared/senders'
+import { missingWriter, senderOf } from '#web/shared/senders'
 import { groupAssistantId, shownName } from '#web/shared/shownName'
 
 export function groupName(entry: Digest): string {
@@ -39,9 +39,17 @@ function plainDigest({ digest }: Digest, message?: IMMessage): string {
 /** A row shows one line of it. */
 const longest = 200
 
-function bodyOf(entry: Digest, message?: IMMessage): string {
+/** What stands for a message that is more than its text. */
+function lineOf({ type, digest }: Digest, message?: IMMessage): string | undefined {
   const { extend } = message?.data ?? {}
-  const line = extend && extendKindOf(extend).rowLine?.(extend, entry)
+  if (!extend) return undefined
+  const { id, name } = follow(senderOf(message!)) ?? {}
+  // until his card is there, he is called by his id
+  return extendKindOf(extend).rowLine?.(extend, { type, digest, writer: name === id ? '' : name })
+}
+
+function bodyOf(entry: Digest, message?: IMMessage): string {
+  const line = lineOf(entry, message)
   if (line) return htmlEscape(line)
   return htmlEscape(lang(entry.highlight)) + previewToHtml(plainDigest(entry, message).slice(0, longest))
 }
@@ -55,9 +63,7 @@ function getSender(entry: Digest, message?: IMMessage): string {
   if (!(entry instanceof IMDigest) || entry.type !== CHAT_TYPE.GROUP_CHAT || !message) return ''
   if (extendTypeOf(message) === 'promptMessage') {
     follow(message.fromRoster)
-    const { extend } = message.data
-    const writer =
-      !extendKindOf(extend).rowLine?.(extend!, entry) && missingWriter(plainDigest(entry, message), message)
+    const writer = !lineOf(entry, message) && missingWriter(plainDigest(entry, message), message)
     return writer ? `${writer}: ` : ''
   }
   const { fromRoster } = (message.isVisible ? message : entry.lastVisibleMsg) ?? {}

@@ -71,7 +71,7 @@ export function useMeetingDialog(props: MeetingDialogOptions, close: () => void)
     }
     return isFree.value
       ? { label: lang('个人版'), notes: [lang('可召开限时40分钟会议')] }
-      : { label: lang('付费版'), notes: [] }
+      : { label: lang('付费版'), notes: [lang('可召开不限时会议')] }
   })
 
   return {

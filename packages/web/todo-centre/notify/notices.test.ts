@@ -14,6 +14,7 @@ import { connectStore, recordChanged } from '#web/base'
 import type { CategoryNode } from '../centre/types'
 import FsNotifyBar from './FsNotifyBar.vue'
 import { chosenIn, countNotice, noticeTree } from './noticeTree'
+import NotifyItem from './NotifyItem.vue'
 import { notifyIncrease } from './notifyIncrease'
 import { useNotices } from './useNotices'
 
@@ -254,5 +255,23 @@ test('what is looked for goes along to the other account, and is forgotten elsew
   account.value = 'notify_app'
   await nextTick()
   expect(field()).toBe('')
+  view.unmount()
+})
+
+test('a notice bears the icon of its application as far as the client has it, else that of its account', async () => {
+  const [message] = list.rows.value
+  const view = mount(NotifyItem, { props: { message: message! } })
+  const icon = async (iconFont: string, newIcon?: string) => {
+    Object.assign(message!.notify!, { iconFont, newIcon })
+    recordChanged(message!)
+    await nextTick()
+    const { tagName, outerHTML } = view.get('.picture').element
+    return tagName === 'IMG' ? view.get('img').attributes('src') : /#([\w-]+)/.exec(outerHTML)![1]
+  }
+  const picture = 'https://apps.firm.example/p.png'
+  expect(await icon('icon-folder', picture)).toBe('icon-folder')
+  expect(await icon('icon-of-theirs', picture)).toBe(picture)
+  await view.get('img').trigger('error')
+  expect(await icon('icon-of-theirs', picture)).toMatch(/svg/)
   view.unmount()
 })

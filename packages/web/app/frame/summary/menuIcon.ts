@@ -2,7 +2,7 @@ import { type Ref, computed, ref, watch } from 'vue'
 import { ServiceCode, isAiNavServiceCode } from '#common/constants'
 import type { NavMenuItem } from '#common/navMenu'
 import { newestRequest } from '#common/newestRequest'
-import { icons, isPictureAddress } from '#web/base'
+import { isIcon, isPictureAddress } from '#web/base'
 
 /** Done also when the picture cannot be had: the entry shows another one then. */
 const loadPicture = (address: string) =>
@@ -39,7 +39,7 @@ export function useMenuIcon(item: () => NavMenuItem, isActive: Readonly<Ref<bool
   return {
     icon,
     /** One of the client's own drawings, in the colour of the text. */
-    isGlyph: computed(() => !!isBuiltin(item()) && Object.hasOwn(icons, icon.value)),
+    isGlyph: computed(() => !!isBuiltin(item()) && isIcon(icon.value)),
     /** The theme's colour may take the place of the picture's own. */
     isTinted: computed(() => !isAi.value && (!item().isCustomSelectedIcon || isSvg(icon.value))),
     isEnlarged: computed(() => {
