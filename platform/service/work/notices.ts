@@ -170,6 +170,8 @@ export class Notices {
       cateid: notice.category,
       zeqdata: JSON.stringify(about),
     }
-    return JSON.stringify({ content: notice.content, extend: JSON.stringify(extend) })
+    // lists with one line for it show this
+    const content = [notice.title, notice.content].filter(Boolean).join('：')
+    return JSON.stringify({ content, extend: JSON.stringify(extend) })
   }
 }

@@ -26,9 +26,12 @@ const open = () => mount({ template: '<RouterView />' }, { global: { plugins: [w
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   scrolled.length = 0
-  vi.spyOn(Element.prototype, 'scrollTo').mockImplementation((options: unknown) =>
-    scrolled.push((options as { top: number }).top / 66),
-  )
+  vi.spyOn(Element.prototype, 'scrollTo').mockImplementation(function (this: Element, options: unknown) {
+    const { top } = options as { top: number }
+    scrolled.push(top / 66)
+    this.scrollTop = top
+    this.dispatchEvent(new Event('scroll'))
+  })
   world = await createTestList(Page, { chat: { removeRecentDigest } })
   // newest first: 1005, 1004, 1003, 1002
   for (const n of [2, 3, 4, 5]) world.update(`100${n}`, { message: world.message(`100${n}`, n) })
@@ -84,16 +87,39 @@ it('follows the cache, and brings a changed row to its top when asked to', async
   expect([rows()[0], scrolled]).toEqual(['new', [2, 0]])
 })
 
-it('stays as it is for a row that only has to be seen, and is', async () => {
-  const scrollsFor = async (id: string, top: number, unlessShown: boolean) => {
-    await scrollBy(top)
-    $eventbus.$emit('updateDigestList', { id, type: 'chat', stick: true, unlessShown })
-    await settle(100)
-    return scrolled.splice(0)
-  }
-  expect([await scrollsFor('1004', 0, true), await scrollsFor('1004', 70, true)]).toEqual([[], [1]])
+const scrollsFor = async (id: string, unlessShown = false) => {
+  scrolled.length = 0
+  $eventbus.$emit('updateDigestList', { id, type: 'chat', stick: true, unlessShown })
+  await settle(100)
+  return scrolled
+}
+
+it('stays as it is when the open row can be seen', async () => {
   await world.router.replace('/main/im/1004/chat/0')
-  expect([await scrollsFor('1004', 0, false), await scrollsFor('1004', 70, false)]).toEqual([[], [1]])
+  expect(await scrollsFor('1004')).toEqual([])
+  await scrollBy(70)
+  expect(await scrollsFor('1004')).toEqual([1])
+})
+
+it('goes along with the open conversation to its new place after an own message, unless the user has scrolled', async () => {
+  for (let n = 10; n < 50; n++) world.update(`10${n}`, { message: world.message(`10${n}`, n) })
+  await settle(20)
+  let newest = 100
+  const write = async (id: string) => {
+    world.update(id, { message: world.message(id, ++newest, {}, '1001') })
+    await settle(20)
+    return scrollsFor(id, true)
+  }
+  // found by the search, far down
+  await world.router.replace('/main/im/1002/chat/0')
+  expect(await scrollsFor('1002')).toEqual([43])
+  // sent on to another one
+  expect(await write('1003')).toEqual([])
+  expect(await write('1002')).toEqual([0])
+  await world.router.replace('/main/im/1004/chat/0')
+  expect(await scrollsFor('1004')).toEqual([43])
+  await scrollBy(1000)
+  expect(await write('1004')).toEqual([])
 })
 
 it('goes through the list by arrow keys, but not for somebody who writes', async () => {

@@ -17,14 +17,18 @@ function withoutDoubles(entries: Digest[]): Digest[] {
 export interface Scroller {
   scrollToIndex: (index: number) => void
   shows: (index: number) => boolean
+  /** The user has scrolled to where it stands. */
+  isScrolledByHand: () => boolean
 }
 
 /** Whether the list moves for the row at this index. */
-type Moves = (index: number, list: Scroller) => boolean
+type Moves = (index: number, list: Scroller, isOpen: boolean) => boolean
 
 export const moves = {
   unlessFirst: index => index > 0,
-  unlessShown: (index, list) => index > 0 && !list.shows(index),
+  /** After an own message. The open conversation may have gone to the first place, and its writer goes along. */
+  unlessShown: (index, list, isOpen) =>
+    (isOpen || index > 0) && !list.shows(index) && !list.isScrolledByHand(),
   untilShown: (index, list) => !list.shows(index),
   always: () => true,
 } satisfies Record<string, Moves>
@@ -105,8 +109,9 @@ export function useDigestList({ openId, entries, fold, lists }: Surroundings) {
           ? [lists().fold, fold.foldList.value]
           : [lists().main, digestList.value]
         const index = rows.findIndex(entry => entry.id === id)
-        const when = given ?? (id === openId() ? moves.untilShown : moves.unlessFirst)
-        if (list && index >= 0 && when(index, list)) list.scrollToIndex(index)
+        const isOpen = id === openId()
+        const when = given ?? (isOpen ? moves.untilShown : moves.unlessFirst)
+        if (list && index >= 0 && when(index, list, isOpen)) list.scrollToIndex(index)
       },
       Math.max(0, Number(delay)) || 100,
     )
