@@ -13,7 +13,7 @@ import { apiDomains, getDomainByTenantId, mergeApiDomains } from './domains'
 import { earlierAddresses } from './earlierAddresses'
 import { currentHooks } from './hooks'
 import { http } from './http'
-import { isError, isRefused } from './serviceError'
+import { isError, isRefused, lastingRefusal } from './serviceError'
 import { storedDomains } from './storedDomains'
 
 interface MultiDataRequest {
@@ -90,9 +90,11 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
 
   const search = newestRequest(() => vuexBridge.getLogonUser()?.member_id)
 
-  /** Asks until the service answers, another search begins or the user leaves. */
+  /** Asks until the service answers or refuses, another search begins or the user leaves. */
   async function findDataCentres() {
     const isWanted = search.begin()
+    const pause = growingPause(retryAfter, longestPause)
+    const isOver = lastingRefusal()
     const user = vuexBridge.getLogonUser()
     while (user && isWanted()) {
       try {
@@ -104,8 +106,9 @@ export function createDomainUpdates({ clock, invoke, tellWindows }: Surroundings
         })
         if (!isError(record) && isWanted()) await publish(record)
         return
-      } catch {
-        await new Promise<void>(done => clock.after(retryAfter, done))
+      } catch (error) {
+        if (isOver(error)) return
+        await new Promise<void>(done => clock.after(pause.next(), done))
       }
     }
   }

@@ -1,7 +1,7 @@
 import { clientSession } from '#common/clientSession'
 import { isRecord } from '#common/json'
 import { logger } from '#common/logger'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
 import { contacts } from './contacts'
 import { isError, isRefused } from './serviceError'

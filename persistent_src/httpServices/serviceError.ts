@@ -51,6 +51,20 @@ export function isRefused(reason: unknown): boolean {
   return status >= 400 && status < 500 && !passing.includes(status)
 }
 
+/** So many refusals in a row are meant: a service that is being changed may say no for a moment. */
+const MEANT = 7
+
+/** For what is asked again and again. Says after each failure whether the service refuses it for good. */
+export function lastingRefusal() {
+  let refusals = 0
+  return (reason: unknown): boolean => {
+    refusals = isRefused(reason) ? refusals + 1 : 0
+    if (refusals < MEANT) return false
+    refusals = 0
+    return true
+  }
+}
+
 /** Nobody has said what became of the request: the service may have done what it was asked for. */
 export const isUnanswered = ({ response: { status } }: ServiceError): boolean =>
   status === undefined || status >= 500

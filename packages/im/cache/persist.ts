@@ -1,5 +1,5 @@
 import { newestRequest } from '#common/newestRequest'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { KWIMCache } from './cache'
 
 interface Callbacks {

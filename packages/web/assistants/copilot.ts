@@ -3,7 +3,7 @@ import { fieldsOf, givenFields, numberIn, recordsOf, textIn, textOf } from '#com
 import { laterChanges } from '#common/laterChanges'
 import { logger } from '#common/logger'
 import { storage, storageKeyStarts } from '#common/storage'
-import { isError, serviceApi } from '#http'
+import { type ServiceError, isError, serviceApi } from '#http'
 import type { DigitalAiAssistant } from '#http/pile'
 import { KWIMCache } from '#im/cache'
 import type { Push } from '#im/client'
@@ -52,7 +52,7 @@ export function showKnownAssistants() {
   permissOfCopilot ||= known.length > 0
 }
 
-async function updateDigitalAiAssistants(): Promise<boolean> {
+async function updateDigitalAiAssistants(): Promise<true | ServiceError> {
   const tenantId = currentTenant()
   const withLaterChanges = changes.begin()
   const reply = await serviceApi.pile.getDigitalAiAssistants({ tenantId })
@@ -60,7 +60,7 @@ async function updateDigitalAiAssistants(): Promise<boolean> {
   if (isError(reply) || !reply) {
     const result = isError(reply) ? reply.response : reply
     logger.error({ message: '获取智能助手失败', extra: { param: { tenantId }, result } })
-    return !isError(reply)
+    return isError(reply) ? reply : true
   }
   if (Array.isArray(reply)) {
     const assistants = reply.map(withLaterChanges)
@@ -84,11 +84,11 @@ export async function removeAssistant(): Promise<void> {
  * Whether the user may use the copilot; with it come the tenant's assistants. Without an answer all stays as it is, and
  * there is something to ask again.
  */
-export async function getCopilotPermission(): Promise<boolean> {
+export async function getCopilotPermission(): Promise<true | ServiceError> {
   const tenantId = currentTenant()
   const reply = await serviceApi.pile.getVpaOfDigestPms({ category: 'ai-copilot' })
   if (tenantId !== currentTenant()) return true
-  if (isError(reply)) return false
+  if (isError(reply)) return reply
   permissOfCopilot = Boolean(reply?.update)
   if (permissOfCopilot) return updateDigitalAiAssistants()
   storage.remove(knownKey())

@@ -1,9 +1,10 @@
 import { type Clock, systemClock } from '#common/clock'
+import { growingPause } from '#common/growingPause'
 import { useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
 
 const window = 20 * 60_000
-/** A list that did not come is asked for again sooner. */
+/** A list that did not come is asked for again sooner, at first. */
 const pause = 60_000
 
 /**
@@ -13,6 +14,7 @@ const pause = 60_000
 export function createTenantCheck(name: string, refresh: () => Promise<unknown>, clock: Clock = systemClock) {
   /** Tenant id → when its list is old. */
   const due = new Map<string, number>()
+  const pauses = growingPause(pause, window)
   let cancel = () => {}
 
   function plan(delay: number) {
@@ -29,9 +31,10 @@ export function createTenantCheck(name: string, refresh: () => Promise<unknown>,
     const planned = cancel
     let list: unknown
     await attempt(name, async () => (list = await refresh()))
-    if (list !== undefined) return
-    due.set(tenantId, clock.now() + pause)
-    if (cancel === planned) plan(pause)
+    if (list !== undefined) return pauses.reset()
+    const next = pauses.next()
+    due.set(tenantId, clock.now() + next)
+    if (cancel === planned) plan(next)
   }
 
   function stop() {

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { newestRequest } from '#common/newestRequest'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { ServiceError, isError } from '#http'
 import { isRefused } from '#http/serviceError'
 import { Toast, useCommonStore } from '#web/base'

@@ -1,5 +1,5 @@
 import { fieldsOf, textOf } from '#common/json'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { initParam } from './initParam'
 import { askPortal } from './portal'
 

@@ -1,4 +1,4 @@
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { isRefused } from '#http/serviceError'
 import { KWIMCache } from '../cache'
 import type { VersionSlice } from '../messages/records'

@@ -1,5 +1,6 @@
 import { growingPause } from '#common/growingPause'
 import { logger } from '#common/logger'
+import { lastingRefusal } from '#http/serviceError'
 import { type ParsedMessage, ask } from '#im/client'
 import { KWIMCache } from '../cache'
 import { currentSession } from '../session'
@@ -13,6 +14,7 @@ type Hear = (found: IMMessage[]) => void
 const together = 50
 const mostAtOnce = 100
 const pause = growingPause(2000, 60_000)
+const isRefused = lastingRefusal()
 
 let wanted = new Map<string, Hear[]>()
 
@@ -44,10 +46,12 @@ async function askService(): Promise<void> {
   }
   const now = asked.slice(0, mostAtOnce)
   const query = { packetIds: now.map(([id]) => id), realUser: chat.getUserID() }
-  const items = await ask(chat.getMessageByIdsFromServer, query).catch(
-    (err: unknown) => void logger.warn({ message: '获取原消息失败', extra: { count: now.length, err } }),
-  )
-  if (!isCurrent()) return
+  let isOver = false
+  const items = await ask(chat.getMessageByIdsFromServer, query).catch((err: unknown) => {
+    logger.warn({ message: '获取原消息失败', extra: { count: now.length, err } })
+    isOver = isRefused(err)
+  })
+  if (!isCurrent() || isOver) return
   if (!items) return askLater(asked, pause.next())
   pause.reset()
   askLater(asked.slice(mostAtOnce), 0)

@@ -56,7 +56,7 @@ export function accountRecords(chat: KWIMChat) {
     } catch (err) {
       logger.error({ message: '订阅号信息批量查询失败', extra: { err, ids } })
       answerAll(lookups, ({ error }) => error?.(errorText(err)), report('处理订阅号信息失败回调异常'))
-      if (asker && chat.getUserID() === asker) queue.putBack(lookups)
+      if (asker && chat.getUserID() === asker) queue.putBack(lookups, err)
     }
   }
 

@@ -1,5 +1,6 @@
 import type { Clock } from '#common/clock'
 import { RetryScheduler } from '#common/retryScheduler'
+import { lastingRefusal } from '#http/serviceError'
 
 const FAILED = 'lookups'
 const LONGEST_PAUSE = 60_000
@@ -17,6 +18,7 @@ interface Rules<Lookup> {
 export class LookupQueue<Lookup> {
   private waiting = new Map<string, Lookup>()
   private cancelPause = () => {}
+  private readonly isRefused = lastingRefusal()
 
   private readonly scheduler: RetryScheduler
 
@@ -38,8 +40,12 @@ export class LookupQueue<Lookup> {
     return true
   }
 
-  /** Puts back what failed. It goes out with the next lookups, or else after ever longer pauses. */
-  putBack(lookups: Iterable<[string, Lookup]>): void {
+  /**
+   * Puts back what failed. It goes out with the next lookups, or else after ever longer pauses, and not for ever where
+   * the service refuses it.
+   */
+  putBack(lookups: Iterable<[string, Lookup]>, reason?: unknown): void {
+    if (this.isRefused(reason)) return
     for (const [id, lookup] of lookups) if (!this.waiting.has(id)) this.waiting.set(id, lookup)
     if (this.scheduler.events.has(FAILED)) return
     this.scheduler.registTimeoutHandler({

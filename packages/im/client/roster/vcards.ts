@@ -41,7 +41,7 @@ export function vCards(chat: KWIMChat) {
       )
     } catch (reason) {
       answerAll(lookups, ({ error }) => error?.(errorText(reason)), report('ErrorHandleBatchVCardsError.'))
-      if (asker && chat.getUserID() === asker) queue.putBack(lookups)
+      if (asker && chat.getUserID() === asker) queue.putBack(lookups, reason)
     }
   }
 

@@ -1,7 +1,7 @@
 import { $eventbus } from '#common/eventbus'
 import { fieldsOf, fromJson } from '#common/json'
 import { logger } from '#common/logger'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { isRefused } from '#http/serviceError'
 import type { MessageData } from '#im/client'
 import { getMatchText } from '#im/client/messages/matchText'

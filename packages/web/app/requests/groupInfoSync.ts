@@ -1,7 +1,7 @@
 import { logger } from '#common/logger'
 import { storedValues } from '#common/storage'
 import { vuexBridge } from '#common/vuexBridge'
-import { isError, serviceApi } from '#http'
+import { type ServiceError, isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { DBManager } from '#im/database'
 import { showGroupInfo } from './groupInfo'
@@ -9,11 +9,11 @@ import { showGroupInfo } from './groupInfo'
 const pageSize = 200
 
 /** The labels by which groups are listed. They are loaded again when the service counts a higher version. */
-async function getGroupLabels(version: number): Promise<boolean> {
+async function getGroupLabels(version: number): Promise<true | ServiceError> {
   const result = await serviceApi.contacts.getGroupLabels()
   if (isError(result)) {
     logger.warn({ message: '获取群标签与分组映射关系失败', extra: { result } })
-    return false
+    return result
   }
   const labels = JSON.stringify(result?.groupLabelInfoList ?? [])
   await DBManager.manager.saveCache({ keyword: 'group_labels', value: labels })
@@ -24,9 +24,9 @@ async function getGroupLabels(version: number): Promise<boolean> {
 
 /**
  * Brings kinds, labels and spaces of the groups up to date, from the last change that is known here. Says whether nothing
- * is missing.
+ * is missing, or what the service has said instead.
  */
-export async function getGroupInfoList(): Promise<boolean> {
+export async function getGroupInfoList(): Promise<boolean | ServiceError> {
   const memberId = vuexBridge.getLogonUser()?.member_id ?? ''
   const storedVersion = Number(await DBManager.manager.readCache({ keyword: 'group_info_version' })) || 0
   const times = storedValues.groupInfoUpdateTime() ?? {}
@@ -37,7 +37,8 @@ export async function getGroupInfoList(): Promise<boolean> {
   for (let pageNum = 1; ; pageNum++) {
     const reply = await serviceApi.contacts.getInfoList({ pageNum, pageSize, pubts })
     // what is missing comes with the next attempt
-    if (isError(reply) || !reply?.groupInfoList) return false
+    if (isError(reply)) return reply
+    if (!reply?.groupInfoList) return false
     const groups = reply.groupInfoList
     version = reply.version ?? version
     if (!groups.length) break

@@ -1,8 +1,8 @@
 import { logger } from '#common/logger'
 import type { SpaceRecord } from '#common/records'
 import { askShell } from '#common/shell'
-import { untilAnswered } from '#common/untilAnswered'
-import { isError, serviceApi } from '#http'
+import { untilDone } from '#http/untilAnswered'
+import { type ServiceError, isError, serviceApi } from '#http'
 import { findNewDataCentres } from '#http/domainUpdates'
 import { KWIMCache } from '#im/cache'
 import { useTenantStore } from '#web/base'
@@ -10,15 +10,15 @@ import { useTenantStore } from '#web/base'
 type Take = (spaces: SpaceRecord[]) => void
 
 /**
- * Loads the user's spaces, and says whether they came. After a failure `callback` is not called, and whoever asked keeps
+ * Loads the user's spaces; done when they came. After a failure `callback` is not called, and whoever asked keeps
  * what is there.
  */
-export async function getQzList(callback?: Take): Promise<boolean> {
+export async function getQzList(callback?: Take): Promise<boolean | ServiceError> {
   const reply = await serviceApi.common.getQzList()
   if (isError(reply) || !Array.isArray(reply)) {
     const message = isError(reply) ? reply.response.message : '返回的不是列表'
     logger.error({ message: '空间拉取失败', extra: { message } })
-    return false
+    return isError(reply) && reply
   }
   const spaces = reply.map(space => ({
     name: space.shortName || space.qzName,
@@ -40,9 +40,5 @@ export async function getQzList(callback?: Take): Promise<boolean> {
 
 /** For a session that begins: what is asked for a space goes to its tenant, which only this list tells. */
 export function getFirstQzList(callback: Take): void {
-  untilAnswered(
-    async ({ success, error }) => ((await getQzList(callback)) ? success() : error()),
-    { success() {}, error() {} },
-    { event: '空间列表', clock: KWIMCache.clock },
-  )
+  untilDone(() => getQzList(callback), { event: '空间列表', clock: KWIMCache.clock })
 }

@@ -1,7 +1,7 @@
 import { envFlags } from '#common/appConfig'
 import { logger } from '#common/logger'
 import { storedValues } from '#common/storage'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilDone } from '#http/untilAnswered'
 import type { UserSetting } from '#common/userSetting'
 import { saveUserSettings } from '#common/storedSettings'
 import { isError, serviceApi } from '#http'
@@ -73,18 +73,16 @@ export async function loadTenantSettings(isPrivate = envFlags.privateStage): Pro
   if (!isWanted()) return
   goBy(isError(reply) ? {} : (reply ?? {}), isPrivate)
   if (isError(reply)) {
-    const success = (settings?: TenantSetting) => {
-      if (!isWanted()) return
+    const askAgain = async () => {
+      const settings = await ask()
+      if (isError(settings)) return settings
+      if (!isWanted()) return true
       goBy(settings ?? {}, isPrivate)
       // by the defaults the user had none
       void attempt('刷新秘书列表', () => refreshSecretaryList({ force: true }))
+      return true
     }
-    untilAnswered(
-      ({ success, error }: { success: (settings?: TenantSetting) => void; error: () => void }) =>
-        void ask().then(again => (isError(again) ? error() : success(again))),
-      { success, error() {} },
-      { event: '加载租户配置', isWanted, clock: KWIMCache.clock },
-    )
+    untilDone(askAgain, { event: '加载租户配置', isWanted, clock: KWIMCache.clock })
   }
 
   void attempt('更新登录页横幅', updateLoginBanner)

@@ -1,6 +1,6 @@
 import type { UpgradeTriggerName } from '#constant/upgrade'
 import type { UpgradeAnswer } from '#common/actions/upgrade'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
 import { checkUpgradeVersion as check } from './upgrade'
 

@@ -1,7 +1,7 @@
 import { onBeforeUnmount, ref, shallowRef } from 'vue'
 import { newestRequest } from '#common/newestRequest'
 import { storage, storageKeyStarts } from '#common/storage'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { type AppBanner, builtInBanner, getAppCenterBanners } from '#http/callbacks/index'
 import { useUserStore } from '#web/base'
 

@@ -2,8 +2,9 @@ import { onBeforeUnmount, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { newestRequest } from '#common/newestRequest'
-import { untilAnswered } from '#common/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
+import { type ServiceError, isError } from '#http'
+import { untilAnswered, untilDone } from '#http/untilAnswered'
 import { Toast, useBusEvents } from '#web/base'
 import { useAppLists } from '#web/shared/applications/appLists'
 import { useKeptPage } from '#web/shared/web-container/useKeptPage'
@@ -38,10 +39,11 @@ export function useCentre() {
       tellOnce = undefined
     }
     untilAnswered(
-      async ({ success, error }) => {
+      async ({ success, error }: { success: () => void; error: (reason: ServiceError) => void }) => {
         const sent = await Promise.all([lists.loadCommon(), lists.loadAll()])
-        if (sent.every(Boolean)) success()
-        else error()
+        const failure = sent.find(isError)
+        if (failure) error(failure)
+        else success()
       },
       { success: hear(true), error: hear(false) },
       { event: '应用中心', isWanted },
@@ -52,11 +54,7 @@ export function useCentre() {
 
   function loadCommon() {
     const isWanted = loadingCommon.begin()
-    untilAnswered(
-      async ({ success, error }) => ((await lists.loadCommon()) ? success() : error()),
-      { success() {}, error() {} },
-      { event: '常用应用', isWanted },
-    )
+    untilDone(lists.loadCommon, { event: '常用应用', isWanted })
   }
 
   function refresh(told?: (isDone: boolean) => void) {

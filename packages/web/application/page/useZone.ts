@@ -2,7 +2,7 @@ import { computed, onBeforeUnmount, ref } from 'vue'
 import { $eventbus } from '#common/eventbus'
 import { newestRequest } from '#common/newestRequest'
 import { storage, storageKeyStarts } from '#common/storage'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { getTenantVersion, isSuperAdmin } from '#http/callbacks/applications'
 import { useBusEvents, useUserStore } from '#web/base'
 

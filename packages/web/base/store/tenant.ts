@@ -5,7 +5,7 @@ import { type NavMenu, type NavMenuItem, assignRoutePaths } from '#common/navMen
 import { newestRequest } from '#common/newestRequest'
 import { askShell } from '#common/shell'
 import { storage, storageKeyStarts } from '#common/storage'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilDone } from '#http/untilAnswered'
 import { type ServiceError, isError, serviceApi } from '#http'
 import { withQuery } from '#http/address'
 import { type WidgetTemplate, getWidgetTemplates as requestTemplates } from '#http/callbacks/index'
@@ -71,13 +71,13 @@ export const useTenantStore = defineStore('tenant', () => {
   }
 
   const loadLater = (isWanted: () => boolean) =>
-    untilAnswered(
-      async ({ success, error }: { success: (menus?: NavMenu) => void; error: () => void }) => {
-        const loaded = await loadMenus()
-        if (isError(loaded)) error()
-        else success(loaded)
+    untilDone(
+      async () => {
+        const menus = await loadMenus()
+        if (isError(menus)) return menus
+        if (menus && isWanted()) takeMenus(menus)
+        return true
       },
-      { success: (menus?: NavMenu) => void (menus && isWanted() && takeMenus(menus)), error() {} },
       { event: '导航', isWanted },
     )
 

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { newestRequest } from '#common/newestRequest'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { type ServiceError, isError, serviceApi } from '#http'
 import { KWIMCache } from '#im/cache'
 import { Toast, useUserStore } from '#web/base'

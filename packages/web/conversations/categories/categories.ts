@@ -4,7 +4,7 @@ import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import type { ConversationCategory } from '#common/records'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { isError, serviceApi } from '#http'
 import type { CategoryChat } from '#http/msgGroupCategory'
 import { KWIMCache } from '#im/cache'
@@ -35,12 +35,17 @@ let isAsked = false
 
 type Loaded = ConversationCategory[]
 
-async function getCategories({ success, error }: { success: (list: Loaded) => void; error: () => void }) {
+interface Asked {
+  success: (list: Loaded) => void
+  error: (reason: unknown) => void
+}
+
+async function getCategories({ success, error }: Asked) {
   const reply = await serviceApi.msgGroupCategory.getCategoryGroup()
   if (!isError(reply) && Array.isArray(reply)) return success(reply)
   const result = isError(reply) ? reply.response : reply
   logger.error({ message: '获取消息分组失败', extra: { result } })
-  error()
+  error(reply)
 }
 
 /**
@@ -58,7 +63,7 @@ export function initMsgCagegoryGroup(): Promise<void> {
           await take(list, isWanted)
           done()
         },
-        error: done,
+        error: () => done(),
       },
       { event: 'categories', isWanted, clock: KWIMCache.clock },
     ),

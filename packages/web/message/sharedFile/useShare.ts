@@ -1,7 +1,7 @@
 import { onScopeDispose, shallowRef } from 'vue'
 import { textOf } from '#common/json'
 import { logger } from '#common/logger'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
 import { getShareInfo } from '#http/callbacks/cloudFiles'
 import { type ServiceError, isRefused } from '#http/serviceError'

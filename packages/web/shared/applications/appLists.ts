@@ -4,7 +4,7 @@ import { $eventbus } from '#common/eventbus'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
 import { vuexBridge } from '#common/vuexBridge'
-import { isError } from '#http'
+import { type ServiceError, isError } from '#http'
 import { getAllApplications, getCommonServices } from '#http/callbacks/applications'
 import { AppCache, type ListedApp, type ListedCategory } from './appCache'
 import { filterUnsupportedApps, normalizeAppList, withAllCategory } from './appList'
@@ -69,14 +69,14 @@ export const useAppLists = defineStore('applications', () => {
 
   const askingCommon = newestRequest(owner)
 
-  /** Says whether the service has sent the common applications. What it sends for a space that was left is dropped. */
-  async function loadCommon(): Promise<boolean> {
+  /** Done when the service has sent the common applications. What it sends for a space that was left is dropped. */
+  async function loadCommon(): Promise<true | ServiceError> {
     enter()
     const isWanted = askingCommon.begin()
     const reply = await getCommonServices({ token: token() })
     if (isError(reply)) {
       logger.error({ message: '获取常用应用列表失败', extra: { error: reply } })
-      return false
+      return reply
     }
     if (!isWanted()) return true
     logger.info({ message: '获取常用应用列表成功' })
@@ -87,14 +87,14 @@ export const useAppLists = defineStore('applications', () => {
   }
 
   const askingAll = newestRequest(place)
-  let running: { place: string; end: Promise<boolean> } | undefined
+  let running: { place: string; end: ReturnType<typeof askForAll> } | undefined
 
-  async function askForAll() {
+  async function askForAll(): Promise<true | ServiceError> {
     const isWanted = askingAll.begin()
     const categories = await getAllApplications({ token: token(), auth: 1 })
     if (isError(categories)) {
       logger.error({ message: '获取全部应用数据失败', extra: { error: categories } })
-      return false
+      return categories
     }
     if (!isWanted()) return true
     logger.info({ message: '获取全部应用数据成功' })
@@ -105,7 +105,7 @@ export const useAppLists = defineStore('applications', () => {
   }
 
   /** The same for all applications. The navigation and the centre may ask at once: they share one request. */
-  function loadAll(): Promise<boolean> {
+  function loadAll(): ReturnType<typeof askForAll> {
     enter()
     if (running?.place === place()) return running.end
     const end = askForAll().finally(() => {

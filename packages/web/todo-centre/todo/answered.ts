@@ -1,4 +1,4 @@
-import { untilAnswered } from '#common/untilAnswered'
+import { untilAnswered } from '#http/untilAnswered'
 import { type ServiceError, isError } from '#http'
 import { isRefused } from '#http/serviceError'
 

@@ -1,7 +1,7 @@
 import { onBeforeUnmount } from 'vue'
 import { whenIdle } from '#common/idle'
 import { newestRequest } from '#common/newestRequest'
-import { untilAnswered } from '#common/untilAnswered'
+import { untilDone } from '#http/untilAnswered'
 import { vuexBridge } from '#common/vuexBridge'
 import { useBusEvents } from '#web/base'
 import { admitted } from '#web/base/store/session'
@@ -16,11 +16,7 @@ export function useApplications() {
     const isWanted = loading.begin()
     await lists.showStored()
     await admitted()
-    untilAnswered(
-      async ({ success, error }) => ((await lists.loadAll()) ? success() : error()),
-      { success() {}, error() {} },
-      { event: '全部应用', isWanted },
-    )
+    untilDone(lists.loadAll, { event: '全部应用', isWanted })
   }
 
   const begin = () => void load()

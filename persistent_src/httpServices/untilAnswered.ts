@@ -1,5 +1,6 @@
-import { type Clock, systemClock } from './clock'
-import { type RetryPlan, RetryScheduler } from './retryScheduler'
+import { type Clock, systemClock } from '#common/clock'
+import { type RetryPlan, RetryScheduler } from '#common/retryScheduler'
+import { type ServiceError, lastingRefusal } from './serviceError'
 
 /** So long the pauses become, and then stay: they have grown to it after so many failures. */
 const LONGEST = 60_000
@@ -24,8 +25,9 @@ interface Patience {
 }
 
 /**
- * Begins an operation again until it succeeds or nobody waits for it: after longer and longer pauses, and never without
- * a network. It has failed, too, when `success` throws and the operation tells `error` of it.
+ * Begins an operation again until it succeeds, the service refuses it for good or nobody waits for it: after longer and
+ * longer pauses, and never without a network. It has failed, too, when `success` throws and the operation tells `error`
+ * of it.
  */
 export function untilAnswered<Options extends Callbacks>(
   operation: (options: Options) => void,
@@ -37,6 +39,7 @@ export function untilAnswered<Options extends Callbacks>(
   let isAsking = false
   let failures = 0
   let answers = 0
+  const isRefused = lastingRefusal()
 
   function ask(grow = () => {}) {
     if (!isWanted()) return stop()
@@ -45,11 +48,12 @@ export function untilAnswered<Options extends Callbacks>(
     const isOutdated = watch()
 
     /** Says whether somebody still waits. */
-    function askLater(): boolean {
+    function askLater(isFinal = false): boolean {
       isAsking = false
-      if (!isWanted()) {
+      const isHeard = isWanted()
+      if (!isHeard || isFinal) {
         stop()
-        return false
+        return isHeard
       }
       grow()
       if (++failures === GROWN) plan.retryInterval = LONGEST
@@ -65,8 +69,8 @@ export function untilAnswered<Options extends Callbacks>(
         stop()
       },
       error(...reason: never[]) {
-        if (answers === MOST_ANSWERS) stop()
-        if (answers < MOST_ANSWERS ? askLater() : isWanted()) options.error?.(...reason)
+        const isOver = answers === MOST_ANSWERS || isRefused(reason[0])
+        if (askLater(isOver)) options.error?.(...reason)
       },
     })
   }
@@ -75,11 +79,11 @@ export function untilAnswered<Options extends Callbacks>(
   ask()
 }
 
-/** The same for what says itself whether it is done. */
-export function untilDone(attempt: () => Promise<boolean>, patience: Patience): void {
+/** The same for what says itself whether it is done, or what the service has said instead. */
+export function untilDone(attempt: () => Promise<boolean | ServiceError>, patience: Patience): void {
   untilAnswered(
-    ({ success, error }: { success: () => void; error: () => void }) =>
-      void attempt().then(isDone => (isDone ? success() : error()), error),
+    ({ success, error }: { success: () => void; error: (reason: unknown) => void }) =>
+      void attempt().then(end => (end === true ? success() : error(end)), error),
     { success() {}, error() {} },
     patience,
   )
