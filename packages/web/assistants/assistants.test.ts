@@ -173,7 +173,7 @@ describe('the copilot', () => {
       ['s2', '周报', '', 1, true],
     ])
     getPermission.mockResolvedValue(failure)
-    expect(await getCopilotPermission()).toBe(false)
+    expect(await getCopilotPermission()).toBe(failure)
     expect(entries().sort()).toEqual(both)
     getPermission.mockResolvedValue({ update: false })
     await getCopilotPermission()

@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { envFlags } from '#common/appConfig'
+import { isError } from '#http'
 import { connectService, startRecorder } from '#http/testing/recorder'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
@@ -80,7 +81,7 @@ it('shows at the next start just what the service sent, each application once am
 
   // Where the common ones cannot be had, they are no fewer for it.
   said.common = () => undefined
-  expect(await load(next)).toEqual([false, true])
+  expect((await load(next)).map(isError)).toEqual([true, false])
   expect(shown(next)).toEqual(complete)
   const third = restart()
   await third.showStored()

@@ -83,13 +83,20 @@
     void send(text)
   }
 
+  /** The texts of a card, which says nothing beside it. */
+  const cardText = extend => {
+    const { customData } = typeof extend === 'string' ? JSON.parse(extend) : (extend ?? {})
+    const texts = customData?.contentZone?.map(({ data }) => data?.text).filter(Boolean)
+    return texts?.join('\n')
+  }
+
   /** What a message says, whether it comes with its record around or not. */
   function textOf({ message, largeTextContent }) {
     for (const text of [largeTextContent, message]) {
       if (!text) continue
       try {
         const body = JSON.parse(text)
-        return typeof body?.content === 'string' ? body.content : String(text)
+        return cardText(body?.extend) || (typeof body?.content === 'string' ? body.content : String(text))
       } catch {
         return String(text)
       }
@@ -240,6 +247,17 @@
       pushes[data.type](data.data)
   })
 
+  /** An answer in a group that the client itself cannot draw, below its question. */
+  function preview({ replyMessage, robotMessage, staffInfo, rosterInfo }) {
+    agent = staffInfo
+    user = rosterInfo
+    title.textContent = agent.name
+    form.remove()
+    hasMore = false
+    add([{ ...replyMessage, direction: 1 }, robotMessage])
+    draw()
+  }
+
   /** Others let the member ask something from where he is. */
   window.vpa = { sendMessage: ({ msg }) => msg && send(String(msg)) }
 
@@ -254,6 +272,7 @@
         if (key === 'Escape' && !isComposing) close()
       }
     }
+    if (param.scene === 'messagePreviewer') return preview(param.extendParams)
     agent = await call('getSecretaryIMSetting').catch(() => ({}))
     title.textContent = agent.name || t('智能体')
     about.textContent = agent.description ?? ''
