@@ -27,7 +27,7 @@ beforeEach(() => {
   cache = createTestCache().cache
 })
 
-it('refreshes a list once in 20 minutes for each tenant, and sooner when it did not come', async () => {
+it('refreshes a list once in 20 minutes for each tenant, and sooner, but less and less often, when it did not come', async () => {
   const clock = new FakeClock()
   const asked: string[] = []
   let list: string[] | undefined = []
@@ -53,12 +53,16 @@ it('refreshes a list once in 20 minutes for each tenant, and sooner when it did 
   list = undefined
   enter('third')
   await check()
-  clock.advance(60_000)
+  for (let minute = 41; minute < 48; minute++) {
+    clock.advance(60_000)
+    await flushPromises()
+  }
+  clock.advance(8 * 60_000)
   const stopped = flushPromises()
   stop()
   await stopped
-  clock.advance(60_000)
-  expect(asked.slice(4)).toEqual(['third 41', 'third 42'])
+  clock.advance(60 * 60_000)
+  expect(asked.slice(4)).toEqual(['third 41', 'third 42', 'third 44', 'third 48', 'third 56'])
 })
 
 describe('secretaries', () => {
@@ -95,7 +99,7 @@ describe('secretaries', () => {
     expect(digests.secretaryList).toEqual(['ipa_a'])
 
     getAgents.mockResolvedValue(failure)
-    expect(await refreshSecretaryList({ force: true })).toBeUndefined()
+    expect(await refreshSecretaryList({ force: true })).toBe(failure)
     expect(digests.secretaryList).toEqual(['ipa_a'])
 
     useUserStore().update_user_setting({ superEntrance: false })

@@ -2,7 +2,7 @@ import { $eventbus } from '#common/eventbus'
 import { assistantIdOf } from '#common/ids'
 import { logger } from '#common/logger'
 import { newestRequest } from '#common/newestRequest'
-import { isError, serviceApi } from '#http'
+import { type ServiceError, isError, serviceApi } from '#http'
 import { getDigitalInfoList } from '#http/callbacks/index'
 import type { DigitalUser } from '#http/contactRecords'
 import { KWIMCache } from '#im/cache'
@@ -61,9 +61,9 @@ export async function showStoredSecretaries(): Promise<void> {
   digests.updateSecretaryList(stored.flatMap(({ staffId }) => (staffId ? assistantIdOf(staffId) : [])))
 }
 
-/** Loads the tenant's secretaries. Nothing when the request was left out or failed. */
+/** Loads the tenant's secretaries. Nothing when the request was left out or its answer is of no use. */
 export async function refreshSecretaryList({ force = false }: Options = {}): Promise<
-  DigitalUser[] | undefined
+  DigitalUser[] | ServiceError | undefined
 > {
   const tenantId = currentTenant()
   if (!useUserStore().userSetting.superEntrance) {
@@ -82,7 +82,8 @@ export async function refreshSecretaryList({ force = false }: Options = {}): Pro
   // the user may have taken one out meanwhile
   const isNewest = digests.commonSecretaryList === before
   if (!isError(common) && isNewest) digests.updateCommonSecretaryList(common?.digitalList ?? [])
-  if (isError(agents) || !Array.isArray(agents)) return undefined
+  if (isError(agents)) return agents
+  if (!Array.isArray(agents)) return undefined
 
   const allowed = agents.filter(({ isPermission }) => isPermission)
   digests.updateSecretaryList(allowed.map(({ staffId }) => assistantIdOf(staffId)))
@@ -92,7 +93,7 @@ export async function refreshSecretaryList({ force = false }: Options = {}): Pro
   return agents
 }
 
-/** Loads the user's robots; nothing when the request was left out or failed. */
+/** Loads the user's robots; nothing when the request was left out or its answer is of no use. */
 export async function refreshRobotList({ force = false }: Options = {}) {
   const tenantId = currentTenant()
   if (isRobotRepeat(tenantId, force)) {
@@ -100,7 +101,8 @@ export async function refreshRobotList({ force = false }: Options = {}) {
     return undefined
   }
   const reply = await serviceApi.claw.getClientRobotList({ pageNum: 1, pageSize: 200 })
-  if (isError(reply) || !reply || tenantId !== currentTenant()) return undefined
+  if (isError(reply)) return reply
+  if (!reply || tenantId !== currentTenant()) return undefined
   const robots = reply.dataList ?? []
   KWIMCache.getDigestManager().updateRobotList(robots)
   KWIMCache.getPubAccountManager().updateClawPubAccounts(robots)

@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '#common/clock'
 import { growingPause } from '#common/growingPause'
+import { isError } from '#http'
 import { useUserStore } from '#web/base'
 import { attempt } from '#common/attempt'
 
@@ -9,7 +10,7 @@ const pause = 60_000
 
 /**
  * Keeps a list of the current tenant fresh: once in 20 minutes, also when the user leaves the tenant and comes back
- * meanwhile. `refresh` answers with nothing when the list did not come. `stop` ends that until the next check.
+ * meanwhile. `refresh` answers with nothing or an error when the list did not come. `stop` ends that until the next check.
  */
 export function createTenantCheck(name: string, refresh: () => Promise<unknown>, clock: Clock = systemClock) {
   /** Tenant id → when its list is old. */
@@ -31,7 +32,7 @@ export function createTenantCheck(name: string, refresh: () => Promise<unknown>,
     const planned = cancel
     let list: unknown
     await attempt(name, async () => (list = await refresh()))
-    if (list !== undefined) return pauses.reset()
+    if (list !== undefined && !isError(list)) return pauses.reset()
     const next = pauses.next()
     due.set(tenantId, clock.now() + next)
     if (cancel === planned) plan(next)

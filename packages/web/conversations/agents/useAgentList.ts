@@ -8,6 +8,7 @@ import { newestRequest } from '#common/newestRequest'
 import { pageActions } from '#common/pageActions'
 import { type ServiceError, isError, serviceApi } from '#http'
 import type { CommonAgent } from '#http/commonAgents'
+import { lastingRefusal } from '#http/serviceError'
 import { KWIMCache } from '#im/cache'
 import { Toast, useBusEvents, useUserStore } from '#web/base'
 import { tellReason } from '#web/shared/reasonOf'
@@ -41,6 +42,7 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
   let shownFor: string | undefined
 
   const retries = growingPause(2000, 60_000)
+  const isOver = lastingRefusal()
   let cancelRetry = () => {}
   onScopeDispose(() => {
     loads.drop()
@@ -49,16 +51,15 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
 
   const tell = (removed?: string) => report([...fixed.value, ...ordinary.value], removed)
 
-  async function readCommon(): Promise<CommonAgent[] | undefined> {
+  async function readCommon(): Promise<CommonAgent[] | ServiceError> {
     const reply = await serviceApi.pile.getCommonDigital({ tenantId: tenantId() })
-    return isError(reply) ? undefined : (reply?.digitalList ?? [])
+    return isError(reply) ? reply : (reply?.digitalList ?? [])
   }
 
-  async function readAllowed(): Promise<CommonAgent[] | undefined> {
+  async function readAllowed(): Promise<CommonAgent[] | ServiceError | undefined> {
     const agents = await pageActions.refreshSecretaryList({ force: true }).catch(() => undefined)
-    return (
-      agents && (recordsOf(agents).filter(({ isPermission }) => isPermission) as unknown as CommonAgent[])
-    )
+    if (!agents || isError(agents)) return agents
+    return recordsOf(agents).filter(({ isPermission }) => isPermission) as unknown as CommonAgent[]
   }
 
   async function getAgentList() {
@@ -68,12 +69,13 @@ export function useAgentList({ isCommon, keyword, isOnScreen, report }: Options)
     cancelRetry()
     loading.value = true
     const isWanted = loads.begin()
-    const found = await (isCommon ? readCommon() : readAllowed())
+    const answer = await (isCommon ? readCommon() : readAllowed())
     if (!isWanted()) return
+    const found = isError(answer) ? undefined : answer
     loading.value = false
     isFailed.value = !found
     if (found) retries.reset()
-    else cancelRetry = systemClock.after(retries.next(), () => void getAgentList())
+    else if (!isOver(answer)) cancelRetry = systemClock.after(retries.next(), () => void getAgentList())
     // The open agent would close with what is being written to it.
     if (!found && (shownFor ?? tenantId()) === tenantId()) return
     shownFor = found && tenantId()
