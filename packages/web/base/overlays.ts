@@ -1,7 +1,7 @@
 import { computed, nextTick, onBeforeUnmount, type Ref, shallowReactive, watch } from 'vue'
 import { keepFromDoubleClick } from './doubleClick'
 import { endEscape, hearEscape } from './escape'
-import { isInField } from './isInField'
+import { isField, isInField } from './isInField'
 import { rememberPlace } from './userPlace'
 import { followWriting } from './writing'
 
@@ -150,9 +150,13 @@ export function useOverlay({
     keepFromDoubleClick()
     await nextTick()
     dimBorder()
-    if (!box.value || box.value.contains(document.activeElement)) return
-    const first = box.value.querySelector<HTMLElement>('[data-autofocus]') ?? box.value
-    first.focus({ preventScroll: true })
+    if (!box.value) return
+    if (!box.value.contains(document.activeElement)) {
+      const first = box.value.querySelector<HTMLElement>('[data-autofocus]') ?? box.value
+      first.focus({ preventScroll: true })
+    }
+    // an input method would write the rest of a word where the page's cursor was last
+    if (isField(overlay.before.element) && !isInField()) getSelection()?.removeAllRanges()
   }
 
   function leave() {
