@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { expect, it } from 'vitest'
 import { TestClient } from '#service/testing/client'
 import { startCompany } from './company'
@@ -79,8 +80,9 @@ it('approves what the hand was on, and not what has only just come there', async
   await page.waitForSelector('article.row')
   const button = (await page.$('article.row .theme-btn'))!
   await button.hover()
-  // for as long as the hand rests there
   const { x, y } = await button.clickablePoint()
+  // what comes sooner after his last press, the user has moved himself
+  await pause(1000)
   const meant = await page.$eval('article.row .title', title => title.textContent!)
   give('没有人读过的合同')
   await page.waitForSelector('article.row:first-child ::-p-text(没有人读过的合同)')
