@@ -159,7 +159,7 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   // the hand is on the cross of a tab that slides away
   await (await strip.$('.tab:last-child'))!.hover()
   await (await strip.$('.tab:last-child .close'))!.hover()
-  await pause(500)
+  await pause(1000)
   void (await tabPage('己')).evaluate('close()').catch(() => {})
   await shows(strip, '甲', '*乙', '戊')
   await strip.mouse.down()

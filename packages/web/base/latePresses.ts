@@ -81,7 +81,9 @@ export function followLatePresses(): void {
     const { left, top } = thing.getBoundingClientRect()
     const way = { x: left - place.left, y: top - place.top }
     if (Math.abs(way.x) + Math.abs(way.y) < 4) return now && !target.closest(menus) ? null : undefined
-    const part = partAt(thing, { x: event.x + way.x, y: event.y + way.y })
+    // what the row shows under the pointer alone has no place now
+    const there = partAt(thing, { x: event.x + way.x, y: event.y + way.y })
+    const part = there && gone && thing.contains(found[0]) ? found[0] : there
     return part && !event.button && isText(part) && isText(target) ? undefined : part
   }
 
