@@ -275,13 +275,15 @@ export class Requests {
    * The client's pages are isolated: the browser shows them nothing of other hosts that does not say it may be
    * shown. So the shell gets it with the session's cache, files of the service with its cookies too, and says so for it.
    */
-  async #fetchFor(channel: Channel, { requestId, request }: Paused) {
-    const range = firstPart(rangeOf(request.headers))
+  async #fetchFor(channel: Channel, { requestId, request, resourceType }: Paused) {
     const url = request.url.startsWith(drawingAddress)
       ? `data:${decodeURIComponent(request.url.slice(drawingAddress.length))}`
       : request.url
-    const takesSession = this.service.takesSession(url, 'file')
-    const { status, headers, body } = await this.core.helper.fetch(url, takesSession, range)
+    const { status, headers, body } = await this.core.helper.fetch(url, {
+      hasCookies: this.service.takesSession(url, 'file'),
+      range: firstPart(rangeOf(request.headers)),
+      isFilm: resourceType === 'Media',
+    })
     const shown = await this.core.drawings.bearable(valueOf(headers, 'Content-Type') ?? '', body)
     if (shown === undefined) return this.#fulfil(channel, requestId, 415, '')
     this.#fulfil(channel, requestId, status, shown, headers, {

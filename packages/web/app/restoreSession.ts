@@ -8,6 +8,7 @@ import { loadUserSettings } from '#common/storedSettings'
 import { useUserStore } from '#web/base'
 import { useSessionStore } from '#web/base/store/session'
 import { firstPage } from './firstPage'
+import { hasEndedByOpening } from './messages/opening'
 
 /** So long the frame waits for the stored conversations. A database that is being upgraded takes longer. */
 const storedPatience = 400
@@ -50,7 +51,10 @@ export async function restoreSession(context = bridge()?.context) {
     const userInfo = known ?? returningUser(startLink)
     if (!userInfo) return
     useUserStore().update_userinfo({ userInfo })
+    // whatever somebody has sent there: it shuts out no other conversation, and the user may open it again
+    const isShutOut = hasEndedByOpening() && location.hash.startsWith('#/main/im/')
     if (!known) showReturn(userInfo)
+    else if (isShutOut) history.replaceState(null, '', `#${firstPage}`)
     await loadUserSettings()
   } catch (error) {
     logger.error({ message: '恢复登录状态失败', extra: { error } })

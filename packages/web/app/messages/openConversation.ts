@@ -12,6 +12,7 @@ import { CHAT_TYPE } from '#im/client'
 import { pageQuery } from '#web/base'
 import { conversationChosen } from '#web/chat/composer/focusTurn'
 import { type ConversationPlace, conversationRoute, isInMessages, noPlace, placeOf } from '#web/shared/place'
+import { noteOpening } from './opening'
 
 const chats: string[] = [CHAT_TYPE.CHAT, CHAT_TYPE.GROUP_CHAT]
 
@@ -27,6 +28,7 @@ export function useOpenConversation(loadPane: (to: ConversationPlace) => Promise
     const digests = KWIMCache.getDigestManager()
     if (chats.includes(type)) digests.getConversation(id)?.resetUrgentVersion(0)
     digests.currentId = id
+    if (id !== noPlace.id) noteOpening()
     place.value = to
     conversationChosen()
     // the pane for this kind of conversation may have to be loaded and drawn first
