@@ -1,6 +1,7 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
+import { leftOut } from './scripts/linuxTests.ts'
 
 /** Contexts in a few threads. A process or thread for each file would spend most of its time on starting. */
 const pool = 'vmThreads'
@@ -26,7 +27,15 @@ export default defineConfig({
           name: 'shell',
           environment: 'node',
           include: ['**/*.test.ts'],
-          exclude: ['node_modules', 'dist', 'packages/**', 'persistent_src/**', 'app/renderer/**', 'e2e/**'],
+          exclude: [
+            'node_modules',
+            'dist',
+            'packages/**',
+            'persistent_src/**',
+            'app/renderer/**',
+            'e2e/**',
+            ...leftOut,
+          ],
         },
       },
       {

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { defineConfig } from 'vitest/config'
+import { leftOutStories } from '../scripts/linuxTests.ts'
 import { LongestFirst } from './longestFirst.ts'
 
 /** Stories: the built client in a real browser, one file after another unless the command says how many at once. */
@@ -8,6 +9,7 @@ export default defineConfig({
   test: {
     root: import.meta.dirname,
     include: ['**/*.story.ts'],
+    exclude: leftOutStories,
     globalSetup: ['../scripts/testEnvironment.js', './usedProfile.ts'],
     setupFiles: './steadyHand.ts',
     environment: 'node',

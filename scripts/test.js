@@ -77,5 +77,6 @@ async function run() {
 
 await run()
 const skipped = total.skipped ? `, ${total.skipped} skipped` : ''
-console.log(`${total.passed} passed, ${total.failed} failed${skipped}`)
+const part = process.platform === 'linux' ? '' : ', without the tests of the Linux desktop'
+console.log(`${total.passed} passed, ${total.failed} failed${skipped}${part}`)
 process.exit(total.failed ? 1 : 0)

@@ -39,7 +39,7 @@ function sessionAddress() {
 
 const systemAddress = () => process.env.DBUS_SYSTEM_BUS_ADDRESS ?? 'unix:path=/var/run/dbus/system_bus_socket'
 
-/** Told so, the library takes Node's own sockets. Those that it would rather take end the client from Node 23 on. */
+/** Told so, the library takes Node's own sockets. Those that it would rather take are compiled, and not installed. */
 const withOwnSockets = (address: string) =>
   address.replaceAll('unix:path=', 'unix:socket=').replaceAll('unix:abstract=', 'unix:socket=\0')
 

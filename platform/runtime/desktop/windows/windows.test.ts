@@ -140,7 +140,7 @@ test('is started for a link apart from the console, and takes nothing in it for 
   const at = (name: string) => join(profile, name)
   writeFileSync(
     at('client.cjs'),
-    `require('fs').writeFileSync('${at('heard')}', process.argv.slice(2).join())`,
+    `require('fs').writeFileSync(${JSON.stringify(at('heard'))}, process.argv.slice(2).join())`,
   )
   const played = new PlayedHost({ displays: () => [display(0, 0, 1280, 800, 1)] })
   const desktop = await openWindowsDesktop(profile, { start: played.start })
