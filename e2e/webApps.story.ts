@@ -93,6 +93,41 @@ it('gives a partner’s page neither files nor tokens, and says so', async () =>
   expect(exits()).toEqual([])
 })
 
+it('opens what a partner’s page writes or puts together itself, in a frame too', async () => {
+  const page = await openPartner()
+  await page.evaluate(() => document.body.append(document.createElement('iframe')))
+  const frame = page.frames().at(-1)!
+  for (const [way, place, script] of [
+    [
+      'written',
+      page,
+      `const next = open(''); next.document.write('<h1>written</h1>'); next.document.close()`,
+    ],
+    ['built', page, `open(URL.createObjectURL(new Blob(['<h1>built</h1>'], { type: 'text/html' })))`],
+    ['framed', frame, `const next = open('about:blank'); next.document.body.innerHTML = '<h1>framed</h1>'`],
+  ] as const) {
+    await place.evaluate(
+      (name, text) => {
+        const button = document.body.appendChild(document.createElement('button'))
+        Object.assign(button, { id: name, textContent: name })
+        const code = document.body.appendChild(document.createElement('script'))
+        code.text = `document.getElementById('${name}').onclick = () => { ${text} }`
+      },
+      way,
+      script,
+    )
+    await place.click(`#${way}`)
+    await until(`the page that was ${way}`, async () => {
+      const opened = page.browser().targets()
+      const pages = opened.filter(target => target.url().startsWith('blob:http'))
+      const texts = pages.map(async target =>
+        (await target.asPage()).evaluate(() => document.body?.innerText),
+      )
+      return (await Promise.all(texts)).includes(way)
+    })
+  }
+})
+
 it('keeps a post and its pictures until the service has them', async () => {
   await go('/main/workCircle')
   const page = await hosted('/sorrel-ec-feed/', '发动态')

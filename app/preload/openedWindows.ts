@@ -14,6 +14,7 @@ interface Parts {
   /** To the page that was opened, if it is of that origin. */
   post(webContentsId: number, data: unknown, to: string): void
   ask(channel: 'browser.closeView' | 'browser.focusView', webContentsId: number): Promise<unknown>
+  load(webContentsId: number, address: string): Promise<unknown>
   leaveStorage(webContentsId: number, snapshot: SessionStorageSnapshot): void
 }
 
@@ -34,7 +35,7 @@ const proxyId = () => `${Date.now()}_${Math.random().toString(36).slice(2, 11).p
  * Web pages expect a window object back at once when they open another page. The page lives in a tab of its own
  * and comes later: until then its stand-in keeps what is posted to it.
  */
-export function createOpenedWindows({ ownId, open, snapshot, post, ask, leaveStorage }: Parts) {
+export function createOpenedWindows({ ownId, open, snapshot, post, ask, load, leaveStorage }: Parts) {
   const openings = new Map<string, Opening>()
 
   function standIn() {
@@ -45,6 +46,8 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, leaveSto
       if (page !== undefined) ask(channel, page).catch(() => {})
     }
     let isClosed = false
+    let next = ''
+    const lead = () => void (next && page !== undefined && load(page, next).catch(() => {}))
     const view = {
       get closed() {
         return isClosed
@@ -59,11 +62,17 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, leaveSto
         request('browser.closeView')
       },
       focus: () => request('browser.focusView'),
+      /** Leads it on to another page. */
+      load(address: string) {
+        next = address
+        lead()
+      },
     }
     const bind = (webContentsId: number) => {
       page = webContentsId
       early.forEach(([data, to]) => post(webContentsId, data, to))
       early = []
+      lead()
       if (isClosed) request('browser.closeView')
     }
     return { view, bind }

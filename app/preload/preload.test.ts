@@ -238,10 +238,12 @@ describe('hosted pages', () => {
       snapshot: () => ({ token: 'x' }),
       post: (...message) => void done.push(['post', ...message]),
       ask: async (...request) => void done.push(request),
+      load: async (...request) => void done.push(['load', ...request]),
       leaveStorage: (...left) => void done.push(['storage', ...left]),
     })
     const opened = windows.open('/next', '_blank', 'width=300')
     opened.postMessage('early', 'https://a.example/page')
+    opened.load('https://a.example/2')
     const features = done[0]?.[3] as string
     expect(features).toMatch(/^width=300,__korvaneProxyId=\d+_[a-z0-9]{9}$/)
 
@@ -252,6 +254,7 @@ describe('hosted pages', () => {
     windows.opened({ url: '', webContentsId: 10, sourceWebContentsId: 4 })
     expect(done.slice(1)).toEqual([
       ['post', 8, 'early', 'https://a.example'],
+      ['load', 8, 'https://a.example/2'],
       ['storage', 8, { token: 'x' }],
       ['post', 8, 'late', '*'],
       ['browser.closeView', 8],

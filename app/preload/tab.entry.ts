@@ -41,6 +41,7 @@ const windows = createOpenedWindows({
   snapshot: () => withStorage(() => ({ ...sessionStorage }) as SessionStorageSnapshot) ?? {},
   post: (page, data, to) => sendTo(page, 'dataSync.sendPostMessage', data, { to } satisfies PostOptions),
   ask: runtime.invoke,
+  load: (page, address) => runtime.invoke('browser.loadURL', page, address),
   leaveStorage: (targetWebContentsId, snapshot) =>
     runtime.send('browser.storePendingSessionStorage', { targetWebContentsId, snapshot }),
 })

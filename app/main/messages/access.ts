@@ -54,6 +54,8 @@ export const webPageRules = {
       pages.opened(from, (entry as { targetWebContentsId?: unknown } | undefined)?.targetWebContentsId),
     'browser.closeView': itselfOrOpened,
     'browser.focusView': openedByIt,
+    'browser.loadURL': (from, [id, address], pages) =>
+      pages.opened(from, id) && /^(https?|blob):/i.test(String(address)),
     'korvane.getContext': oneOf('tenantId'),
     sendToWebContents: relaysTo({
       'browser.onPostMessage': toOwner,

@@ -155,19 +155,39 @@ function claimKeys(port: Port) {
   )
 }
 
+/** Milliseconds. Later nobody knows any more what he has clicked for. */
+const clickKept = 60_000
+
 /**
  * In place of the page's own calls. No page opens or closes windows by itself: the shell hears of it and decides. A
  * real window handle would also stop the page, because the browser holds the new page until the shell has looked at it.
  */
-export const windowCalls = (port: Port, lastClick: () => number) => ({
-  open(url: string | URL = '', frameName = '', features = '') {
-    const address = url ? new URL(url, document.baseURI).href : 'about:blank'
-    const name = frameName === '_blank' ? '' : frameName
-    port.send('runtime:open', { url: address, frameName: name, features, click: lastClick() })
-    return null
-  },
-  close: () => port.send('runtime:close'),
-})
+export function windowCalls(port: Port, lastClick: () => number) {
+  let kept: number | undefined
+  const calls = {
+    open(url: string | URL = '', frameName = '', features = '') {
+      const address = url ? new URL(url, document.baseURI).href : 'about:blank'
+      const name = frameName === '_blank' ? '' : frameName
+      port.send('runtime:open', { url: address, frameName: name, features, click: kept ?? lastClick() })
+      return null
+    },
+    close: () => port.send('runtime:close'),
+  }
+  /** A window may get its page when the service has answered. It is the one that the user has clicked for. */
+  const keepClick = () => {
+    const click = lastClick()
+    const end = Date.now() + clickKept
+    return (go: () => void) => {
+      kept = Date.now() < end ? click : 0
+      try {
+        go()
+      } finally {
+        kept = undefined
+      }
+    }
+  }
+  return { calls, keepClick }
+}
 
 const loadable = ['http:', 'https:', 'file:', 'blob:', 'data:', 'about:', 'javascript:']
 

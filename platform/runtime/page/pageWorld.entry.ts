@@ -1,18 +1,24 @@
 import { Crossing } from '#runtime/page/crossing'
 import { type NoticeDesk, replaceNotices } from '#runtime/page/notices'
+import { createOpenCall, type KeepClick, type Open } from '#runtime/page/openCall'
+import { hearOpener } from '#runtime/page/writtenWindow'
 
 /** What the client's world does to the world of a web page's own code. */
 const pageWorld = {
   /** On the page's `window`. */
   define: (members: object) => void Object.assign(window, members),
   replaceNotices: (desk: NoticeDesk) => replaceNotices(desk, false),
+  /** Once the client's own call stands there. */
+  replaceOpen: (keepClick: KeepClick) =>
+    void (window.open = createOpenCall(window.open.bind(window) as Open, keepClick)),
 }
 export type PageWorld = typeof pageWorld
 
 /** Runs among a web page's own code, before it, in every document. */
 export default function start() {
-  if (window.parent === window) Crossing.ofPage(pageWorld)
-  else keepFromOpening()
+  if (window.parent !== window) return keepFromOpening()
+  hearOpener()
+  Crossing.ofPage(pageWorld)
 }
 
 /**
@@ -21,5 +27,9 @@ export default function start() {
  */
 function keepFromOpening() {
   const open = window.open.bind(window)
-  window.open = (url, name, features) => open(url, name, [features, 'noopener'].filter(Boolean).join())
+  const openFreely = (url: string, name?: string, features?: string) => {
+    open(url, name, [features, 'noopener'].filter(Boolean).join())
+    return null
+  }
+  window.open = createOpenCall(openFreely, () => go => go())
 }

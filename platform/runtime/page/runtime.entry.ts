@@ -25,6 +25,7 @@ import type { PageWorld } from '#runtime/page/pageWorld.entry'
 import { offerPictures } from '#runtime/page/pictures'
 import { createPace } from '#runtime/page/pace'
 import { Port } from '#runtime/page/port'
+import type { KeepClick } from '#runtime/page/openCall'
 import { offerViews } from '#runtime/page/views'
 import { WebViews } from '#runtime/page/webViews'
 
@@ -57,7 +58,7 @@ export default function start(
   port.open()
   const { id, kind, data } = page
   const lastClick = followClicks(port)
-  const calls = windowCalls(port, lastClick)
+  const { calls, keepClick } = windowCalls(port, lastClick)
   const { sendSync, on } = port
   const [invoke, post] = [forPreload(port.invoke), forPreload(port.send)]
   const common = { id, kind, data, invoke, send: post, sendSync, on, openWindow: calls.open, lastClick }
@@ -70,7 +71,7 @@ export default function start(
     keepPage(calls.open)
     return {
       ...common,
-      expose: exposure(port, calls),
+      expose: exposure(port, calls, keepClick),
       sendToHost: (channel, ...args) => port.send('runtime:toHost', channel, args),
       pathOfFile: () => '',
       fileOf: refuse,
@@ -126,11 +127,12 @@ function startOfView() {
 }
 
 /** The world of the page's code begins when the preload has run, and finds all that it has exposed. */
-function exposure(port: Port, calls: object) {
+function exposure(port: Port, calls: object, keepClick: KeepClick) {
   const exposed = [calls]
   Crossing.ofClient<PageWorld>(page => {
     page.replaceNotices(noticeDesk(port))
     exposed.forEach(page.define)
+    page.replaceOpen(keepClick)
   })
   return (members: object) => void exposed.push(members)
 }

@@ -1,0 +1,37 @@
+import { createWrittenWindow, type OpenedWindow } from '#runtime/page/writtenWindow'
+
+export type Open = (address: string, name?: string, features?: string) => OpenedWindow | null
+/** What is done through its answer counts for the click of now, though it comes later. */
+export type KeepClick = () => (go: () => void) => void
+
+/** A page may give the address of its own making back as soon as the window is asked for. The window comes later. */
+const untilLoaded = 60_000
+
+function keepAddresses() {
+  const shown = new Set<string>()
+  const revoke = URL.revokeObjectURL.bind(URL)
+  URL.revokeObjectURL = address =>
+    void (shown.delete(address) ? setTimeout(() => revoke(address), untilLoaded) : revoke(address))
+  return (address: string) => void (address.startsWith('blob:') && shown.add(address))
+}
+
+/** In place of the page's own call. Pages expect a window back, and write into it or lead it on. */
+export function createOpenCall(open: Open, keepClick: KeepClick): typeof window.open {
+  const keep = keepAddresses()
+
+  return (url = '', name, features = '') => {
+    const address = url ? new URL(url, document.baseURI).href : 'about:blank'
+    const ask = (given: string) => {
+      keep(given)
+      return open(given, name, features)
+    }
+    if (/\bno(opener|referrer)\b/.test(features)) {
+      ask(address)
+      return null
+    }
+    const { view, show } = createWrittenWindow(ask, keepClick())
+    // an empty one opens with what it gets
+    if (!address.startsWith('about:blank')) show(address)
+    return view
+  }
+}

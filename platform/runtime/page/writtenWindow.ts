@@ -1,0 +1,170 @@
+import { createWrittenPage } from '#runtime/page/writtenPage'
+
+/** What the client knows of a window that was opened. Nothing where the page may not speak to it. */
+export interface OpenedWindow {
+  readonly closed: boolean
+  close(): void
+  focus(): void
+  postMessage(data: unknown, target?: unknown): void
+  load?(address: string): void
+}
+
+/** To the page in the window, by the address that only it and its opener know. */
+type Task = { address: string } | 'print' | 'close'
+type Happening = 'load' | 'afterprint' | 'pagehide'
+
+/** For pages that write on and on. */
+const pause = 200
+
+/** Relative addresses mean the same there. */
+function withBase(text: string) {
+  if (/<base\b/i.test(text)) return text
+  const base = document.createElement('base')
+  base.href = document.baseURI
+  return text.replace(/^(\s*<!doctype[^>]*>)?/i, start => start + base.outerHTML)
+}
+
+const timers = /^(set|clear)(Timeout|Interval)$/
+
+/** Whatever else windows have. Moving or scrolling this one is never meant. */
+function otherMember(name: string | symbol) {
+  const value = Reflect.get(window, name) as unknown
+  if (typeof value !== 'function' || value.prototype) return value
+  return timers.test(String(name)) ? value.bind(window) : () => {}
+}
+
+/**
+ * Stands for a window in the page that opens it. The browser's own would stop both pages until the shell has looked at
+ * the new one, and cannot leave the process of its opener. What is written into this one opens as a page of the same
+ * origin, and `show` gives it another. `later` runs what counts for the click that it was opened by.
+ */
+export function createWrittenWindow(
+  open: (address: string) => OpenedWindow | null,
+  later: (go: () => void) => void,
+) {
+  const events = new EventTarget()
+  const handlers = new Map<string, unknown>()
+  let opened: OpenedWindow | null | undefined
+  let isClosed = false
+  let writing: ReturnType<typeof setTimeout> | undefined
+
+  let line: BroadcastChannel | undefined
+  /** They wait until the page is there. */
+  const tasks: Task[] = []
+  let isLoaded = false
+  let isGone = false
+
+  function hear(what: Happening) {
+    isGone = what === 'pagehide'
+    isLoaded ||= what === 'load'
+    const event = new Event(what)
+    const handler = handlers.get(`on${what}`)
+    if (typeof handler === 'function') handler.call(view, event)
+    events.dispatchEvent(event)
+    goOn()
+  }
+  function follow(address: string) {
+    line?.close()
+    isLoaded = false
+    line = address.startsWith('blob:') ? new BroadcastChannel(address) : undefined
+    line?.addEventListener('message', ({ data }) => hear(data as Happening))
+  }
+  function goOn() {
+    while (isLoaded && tasks.length) {
+      const task = tasks.shift()!
+      line?.postMessage(task)
+      if (typeof task === 'object') follow(task.address)
+    }
+  }
+  function tell(task: Task) {
+    if (writing) showWritten()
+    tasks.push(task)
+    goOn()
+  }
+
+  function show(address: string) {
+    if (opened === undefined) {
+      opened = null
+      follow(address)
+      later(() => void (opened = open(address)))
+    } else if (line) tell({ address })
+    else opened?.load?.(address)
+  }
+  function showWritten() {
+    clearTimeout(writing)
+    writing = undefined
+    show(URL.createObjectURL(new Blob([withBase(page.text())], { type: 'text/html;charset=utf-8' })))
+  }
+  function write() {
+    clearTimeout(writing)
+    writing = setTimeout(showWritten, opened === undefined ? 0 : pause)
+  }
+
+  const goTo = (address: unknown) => show(new URL(String(address), document.baseURI).href)
+  const location = {
+    get href() {
+      return 'about:blank'
+    },
+    set href(address) {
+      goTo(address)
+    },
+    assign: goTo,
+    replace: goTo,
+    reload() {},
+    toString: () => 'about:blank',
+  }
+  const place = {
+    get: () => location,
+    set: goTo,
+  }
+
+  const members = {
+    opener: window as unknown,
+    history: undefined,
+    get closed() {
+      return isClosed || isGone || (opened?.closed ?? false)
+    },
+    get document() {
+      return page.document
+    },
+    print: () => tell('print'),
+    close() {
+      isClosed = true
+      if (opened !== undefined && line) return tell('close')
+      clearTimeout(writing)
+      opened?.close()
+    },
+    focus: () => opened?.focus(),
+    postMessage: (data: unknown, target?: unknown) => opened?.postMessage(data, target),
+    addEventListener: events.addEventListener.bind(events),
+    removeEventListener: events.removeEventListener.bind(events),
+  }
+  const view = new Proxy(Object.defineProperty(members, 'location', place) as unknown as Window, {
+    get(known, name) {
+      if (name in known) return Reflect.get(known, name) as unknown
+      if (['window', 'self', 'top', 'parent'].includes(String(name))) return view
+      return /^on/.test(String(name)) ? (handlers.get(String(name)) ?? null) : otherMember(name)
+    },
+    set(known, name, value) {
+      if (/^on/.test(String(name))) handlers.set(String(name), value)
+      else Reflect.set(known, name, value)
+      return true
+    },
+  })
+  const page = createWrittenPage(write, Object.defineProperty({ defaultView: view }, 'location', place))
+  return { view, show }
+}
+
+/** In the page that another one has opened. */
+export function hearOpener() {
+  if (!location.href.startsWith('blob:')) return
+  const line = new BroadcastChannel(location.href)
+  line.addEventListener('message', ({ data }: MessageEvent<Task>) => {
+    if (data === 'print') window.print()
+    else if (data === 'close') window.close()
+    else location.replace(data.address)
+  })
+  for (const what of ['load', 'afterprint', 'pagehide'] satisfies Happening[]) {
+    addEventListener(what, () => line.postMessage(what))
+  }
+}
