@@ -143,10 +143,10 @@ export function createWrittenWindow(
     get(known, name) {
       if (name in known) return Reflect.get(known, name) as unknown
       if (['window', 'self', 'top', 'parent'].includes(String(name))) return view
-      return /^on/.test(String(name)) ? (handlers.get(String(name)) ?? null) : otherMember(name)
+      return String(name).startsWith('on') ? (handlers.get(String(name)) ?? null) : otherMember(name)
     },
     set(known, name, value) {
-      if (/^on/.test(String(name))) handlers.set(String(name), value)
+      if (String(name).startsWith('on')) handlers.set(String(name), value)
       else Reflect.set(known, name, value)
       return true
     },
