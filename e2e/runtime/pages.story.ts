@@ -178,6 +178,29 @@ onEverySurface(stage => {
     web.close()
   })
 
+  it('shows a page as it comes, whatever its policy, and what it says where it wants a log-in', async () => {
+    const { site } = stage()
+    const headers = { 'content-type': 'text/html', 'content-security-policy': "default-src 'none'" }
+    let finish = () => {}
+    site.answers['/steps'] = (_request, response) => {
+      response.writeHead(200, headers).write(`<p>first${' '.repeat(2000)}`)
+      finish = () => response.end('<p>last')
+    }
+    site.answers['/locked'] = (_request, response) =>
+      response.writeHead(401, { ...headers, 'www-authenticate': 'Basic realm="x"' }).end('Ask Mr Wu')
+    const view = await addWeb('/any')
+    const text = () => view.evaluate('document.body?.innerText.trim()')
+    const whole = view.load(`${site.url}/steps`)
+    await until(async () => (await text()) === 'first')
+    expect(await view.evaluate(`bridge.sendSync('echo', 1)`)).toEqual([view.id, 1])
+    finish()
+    await whole
+    expect(await text()).toMatch(/last$/)
+    await view.load(`${site.url}/locked`)
+    expect(await text()).toBe('Ask Mr Wu')
+    view.close()
+  })
+
   it('shows the next page though a script of the last one never ends', async () => {
     const guest = await addGuest('/guest')
     await guest.evaluate('void setTimeout(() => { for (;;); })')

@@ -15,7 +15,7 @@ import { Call, type Received } from './http/call'
 import { Repeated } from './http/repeated'
 import { Refusal, Reply, json } from './http/reply'
 import { buildRouter } from './http/routes'
-import { createHttpServer } from './http/server'
+import { type Applications, createHttpServer } from './http/server'
 import { answerAs } from './answers/assistants'
 import { answerMembers } from './im/assistant'
 import { createMessaging } from './im/index'
@@ -48,6 +48,8 @@ export interface ServiceOptions {
   samples?: boolean
   /** Serves `/control`, through which other processes steer the service. */
   control?: boolean
+  /** The company's own, on the service's host. */
+  applications?: Applications
   now?: () => number
   /** Gets the codes that would reach a phone or a mailbox elsewhere. */
   announce?: (line: string) => void
@@ -108,7 +110,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     if (!isFromHere(received, host)) return json({ code: 403, message: '拒绝访问' }, 403)
     if (received.path.startsWith('/control/')) return answer(backend, route, received)
     return control.meet(received, () => answer(backend, route, received))
-  })
+  }, options.applications)
   await new Promise<void>((done, fail) =>
     server.once('error', fail).listen(options.port ?? 0, '127.0.0.1', done),
   )

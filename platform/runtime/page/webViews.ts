@@ -1,5 +1,6 @@
 import type { GuestEvents, GuestOptions, GuestView } from '#constant/pageRuntime'
 import { guestAddress } from '#runtime/messageForm'
+import { withShell } from '#runtime/page/policy'
 import type { Port } from '#runtime/page/port'
 
 /** The browser's element for a web page with a session of its own. */
@@ -14,6 +15,7 @@ interface ControlledFrame extends HTMLElement {
   setZoom(factor: number): Promise<void>
   setAudioMuted(on: boolean): void
   clearData(since: object, types: Record<string, boolean>): Promise<void>
+  request: { createWebRequestInterceptor(options: object): EventTarget }
 }
 
 interface NewWindowEvent extends Event {
@@ -27,6 +29,10 @@ interface PermissionEvent extends Event {
   url: string
   request: { allow(): void; deny(): void }
 }
+interface AnswerEvent extends Event {
+  response: { headers: Headers }
+  setResponseHeaders(headers: Headers): void
+}
 interface DialogEvent extends Event {
   dialog: object
 }
@@ -35,6 +41,25 @@ interface AbortEvent extends Event {
   reason: string
   url: string
   isTopLevel: boolean
+}
+
+/** Here alone the browser lets a page's policy be changed before it reads it, and the page comes as it is written. */
+function openPolicies(element: ControlledFrame) {
+  const answers = element.request.createWebRequestInterceptor({
+    urlPatterns: ['*://*/*'],
+    resourceTypes: ['main-frame'],
+    blocking: true,
+    includeHeaders: 'all',
+  })
+  answers.addEventListener('headersreceived', event => {
+    const answer = event as AnswerEvent
+    const name = 'content-security-policy'
+    const policy = answer.response.headers.get(name)
+    if (!policy) return
+    const headers = new Headers(answer.response.headers)
+    headers.set(name, withShell(policy))
+    answer.setResponseHeaders(headers)
+  })
 }
 
 /** The web views of this page, by the token that the shell knows them by. */
@@ -63,6 +88,7 @@ export class WebViews {
     element.src = guestAddress(token)
     this.#elements.set(token, element)
     this.#answerRequests(token, element)
+    openPolicies(element)
     return element
   }
 

@@ -1,4 +1,4 @@
-import { type IncomingMessage, type ServerResponse, createServer } from 'node:http'
+import { type IncomingMessage, type RequestListener, type ServerResponse, createServer } from 'node:http'
 import type { Received } from './call'
 import { Refusal, type Reply, StreamedReply, json } from './reply'
 
@@ -47,9 +47,17 @@ function send(response: ServerResponse, reply: Reply) {
   response.end(body)
 }
 
+/** Programs that answer by themselves, by the first name of their paths. */
+export type Applications = Record<string, RequestListener>
+
 /** An HTTP server on loopback that answers each request with what `answer` makes of it. */
-export function createHttpServer(answer: (received: Received) => Promise<Reply>) {
+export function createHttpServer(
+  answer: (received: Received) => Promise<Reply>,
+  applications: Applications = {},
+) {
   return createServer((request, response) => {
+    const application = applications[/^\/([^/?]*)/.exec(request.url ?? '')?.[1] ?? '']
+    if (application) return application(request, response)
     void (async () => {
       let reply: Reply
       try {

@@ -1,18 +1,5 @@
 import { expect, it } from 'vitest'
 import { isSent, readSetCookie } from '#runtime/cookies'
-import { withShell } from '#runtime/requests'
-
-it.each([
-  ["default-src 'self'", "default-src 'self'; connect-src 'self' https://shell.invalid"],
-  ["connect-src 'none'; img-src *", 'connect-src  https://shell.invalid; img-src *'],
-  ["script-src 'self'", "script-src 'self'"],
-  [
-    'default-src a.example, connect-src b.example',
-    'default-src a.example; connect-src a.example https://shell.invalid, connect-src b.example https://shell.invalid',
-  ],
-])('lets the shell be called under the policy "%s"', (policy, opened) => {
-  expect(withShell(policy)).toBe(opened)
-})
 
 it.each([
   ['its own host', {}, 'http://im.example/any', true],
