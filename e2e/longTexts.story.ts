@@ -35,7 +35,9 @@ it('shows the next message at once, whatever has come before it', async () => {
     const body = { content, ...(extend && { extend: JSON.stringify(extend) }) }
     service.control.message({ ...group, from: 2001, content: body })
   }
-  service.control.message({ ...group, from: 2001, content: '会议室换到五楼了' })
+  const nested = `{"content":${of('[', 90_000)}${of(']', 90_000)}}`
+  for (const content of [nested, '会议室换到五楼了'])
+    service.control.message({ ...group, from: 2001, content })
   await first.hears('会议室换到五楼了')
   await first.stop()
 

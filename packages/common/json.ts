@@ -2,10 +2,20 @@
 
 export type Fields = Readonly<Record<string, unknown>>
 
+/** Nobody puts so many records into each other. Whoever copied them would run out of memory. */
+const deepest = 500
+
+const isTooDeep = (value: unknown, left = deepest): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (!left || Object.values(value).some(member => isTooDeep(member, left - 1)))
+
 /** Nothing for a text that is no JSON. */
 export function fromJson(text: string): unknown {
   try {
-    return JSON.parse(text)
+    const value: unknown = JSON.parse(text)
+    // in a short text there is no room for so many
+    return text.length > 2 * deepest && isTooDeep(value) ? undefined : value
   } catch {
     return undefined
   }

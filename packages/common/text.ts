@@ -95,10 +95,10 @@ function decode(text: string) {
   }
 }
 
-/** For addresses that were encoded more than once on their way. */
-export function decodeUriFully(text: string): string {
+/** For addresses that were encoded more than once on their way, which none is ten times. */
+export function decodeUriFully(text: string, most = 10): string {
   const decoded = decode(text)
-  return decoded === text ? text : decodeUriFully(decoded)
+  return decoded === text || !most ? text : decodeUriFully(decoded, most - 1)
 }
 
 /** The query values of an address, those inside its fragment too. Of a repeated name the last one holds. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { highlightText } from '#common/text'
+import { decodeUriFully, highlightText } from '#common/text'
 import { translate } from '#common/translate'
 import { IMAppNotice } from '#im/cache/messages/parts/appNotice'
 import { previewLine } from '#im/cache/messages/sending/previewLine'
@@ -40,6 +40,7 @@ const readers: [what: string, begins: string, repeated: string, read: (text: str
   ['a text with coloured words', '', '<', text => highlightText(text, [{ text: 'a', color: 'red' }])],
   ['a text with places to fill', '', '<%=', text => translate({ id: '', alias: '' }, text, {})],
   ['a text with codes of expressions', '', '[', inSourceLanguage],
+  ['the address of a page', '%', '25', address => decodeUriFully(address)],
   ['the address of a photo', '', 'default_avatar.', address => thumbnailAddress(address)],
   ['blocks of code', '', '```\n', normalizeMarkdownFences],
   ['a block of many lines', '```\n', '\n', text => normalizeMarkdownFences(`${text}- a\n\`\`\``)],

@@ -14,7 +14,8 @@ export async function whileAnswering(
 ): Promise<void> {
   let release = () => {}
   const held = new Promise<void>(done => (release = done))
-  control.addRule({ path, worksFirst: true, held })
+  // on a busy machine the client may ask twice
+  control.addRule({ path, worksFirst: true, held, times: 9 })
   control.forgetRequests()
   ask()
   await vi.waitUntil(() => control.requests().some(request => request.path === path))

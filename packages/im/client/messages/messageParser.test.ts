@@ -132,6 +132,9 @@ test('of an absurdly long message the beginning is kept, and a file ends as its 
   const message = parse({ ...text, id: 'm1', content, from: user('2003') })
   expect(String(message?.data.content)).toMatch(/^长{100000}…$/)
 
+  const nested = `{"content":${'['.repeat(9000)}${']'.repeat(9000)}}`
+  expect(parse({ ...text, id: 'm4', content: nested, from: user('2003') })?.data.content).toBe(nested)
+
   // many long messages that were sent on together stay whole
   const long = { id: 'c', contentType: 2, content: '长'.repeat(5000), from: user('2003') }
   const record = JSON.stringify({ content: '…', messages: Array.from({ length: 150 }, () => long) })
