@@ -1,4 +1,5 @@
 import { errorText } from '#constant/errorText'
+import { logger } from '#common/logger'
 import type { Callbacks } from '../types'
 
 type Nothing = undefined | null | false | '' | 0
@@ -8,7 +9,8 @@ export const silence = Symbol('silence')
 
 /**
  * An operation of the client. It takes its arguments and its callbacks in one record, and reports to these
- * alone. `run` gives no request for arguments that it cannot use: `error` is then called without a reason.
+ * alone. `run` gives no request for arguments that it cannot use: `error` is then called without a reason. It also hears
+ * of an answer that `success` could not take in.
  */
 export function operation<Options, Result>(
   run: (options: Options) => Promise<Result | typeof silence> | Nothing,
@@ -20,6 +22,14 @@ export function operation<Options, Result>(
       if (reason instanceof AggregateError) for (const failure of reason.errors) error?.(failure)
       else error?.(errorText(reason))
     }
+    function tell(result: Result | typeof silence) {
+      try {
+        if (result !== silence) success?.(result)
+      } catch (reason) {
+        logger.error({ message: '接口回调异常', extra: { error: reason } })
+        throw reason
+      }
+    }
     let request
     try {
       request = run(options)
@@ -27,11 +37,7 @@ export function operation<Options, Result>(
       return fail(reason)
     }
     if (!request) return error?.()
-    void request
-      .then(result => {
-        if (result !== silence) success?.(result)
-      })
-      .catch(fail)
+    void request.then(tell).catch(fail)
   }
 }
 
