@@ -3,7 +3,7 @@ import type { Host } from '#runtime/desktop/host/host'
 import type { DesktopFiles } from '#runtime/types'
 
 /** With one letter before the colon it is a path. */
-const isAddress = (text: string) => /^[a-z][a-z\d+.-]+:/i.test(text) && URL.canParse(text)
+export const isAddress = (text: string) => /^[a-z][a-z\d+.-]+:/i.test(text) && URL.canParse(text)
 
 /** By the names under which they register their programs, and where these lie when they do not. */
 const browsers = {

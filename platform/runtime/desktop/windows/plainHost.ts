@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { loadCapture } from '#runtime/desktop/capture'
 import { hostHere } from '#runtime/desktop/host/hostHere'
 import type { PixelDisplay } from '#runtime/desktop/windows/displays'
+import { isAddress } from '#runtime/desktop/windows/files'
 
 async function displays(): Promise<PixelDisplay[]> {
   const { Monitor } = await loadCapture()
@@ -11,8 +12,11 @@ async function displays(): Promise<PixelDisplay[]> {
   })
 }
 
-/** As the system's own windows open it; it takes the rest of the line for the address or the path. */
-const open = (target: string) => ['rundll32.exe', `url.dll,FileProtocolHandler ${target}`] as const
+/** The opener of addresses takes the rest of its line for one, and knows no letters beyond ASCII. */
+const open = (target: string) =>
+  isAddress(target)
+    ? (['rundll32.exe', `url.dll,FileProtocolHandler ${new URL(target).href}`] as const)
+    : (['explorer.exe', `"${target}"`] as const)
 
 function start({ target, words }: { target: string; words?: string }) {
   const [program, line] = words ? [target, words] : open(target)
