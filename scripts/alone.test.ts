@@ -13,7 +13,7 @@ function start(name: string, act: string, hear = (_said: string) => {}) {
     import { spawn } from 'node:child_process'
     import { appendFileSync } from 'node:fs'
     import { setTimeout as sleep } from 'node:timers/promises'
-    import { alone, isAlive } from '${join(import.meta.dirname, 'alone.js')}'
+    import { alone, isAlive } from '${new URL('alone.js', import.meta.url).href}'
     await alone('${name}-${process.pid}', 'is tested', async started => { ${act} })`
   const child = spawn(process.execPath, ['--input-type=module', '-e', program])
   let said = ''
@@ -24,7 +24,7 @@ function start(name: string, act: string, hear = (_said: string) => {}) {
 
 it('lets one start after the other work, also after one that was killed', async () => {
   const notes = join(folder, 'notes')
-  const note = (word: string) => `appendFileSync('${notes}', '${word} ');`
+  const note = (word: string) => `appendFileSync(${JSON.stringify(notes)}, '${word} ');`
   await start('turns', `${note('killed')} process.kill(process.pid, 'SIGKILL')`)
   await Promise.all(
     Array.from({ length: 6 }, () => start('turns', `${note('in')} await sleep(50); ${note('out')}`)),

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { dirname, join, relative, resolve } from 'node:path'
+import { dirname, join, relative, resolve, sep } from 'node:path'
 import { refusal } from './rooms.js'
 
 const root = resolve(import.meta.dirname, '../..')
@@ -8,9 +8,12 @@ const aliases = Object.entries(imports)
   .map(([alias, target]) => ({ start: alias.split('*')[0], exact: !alias.includes('*'), target }))
   .sort((a, b) => b.start.length - a.start.length)
 
+/** From the project's root, as the table of rooms writes it. */
+const placeOf = path => relative(root, path).replaceAll(sep, '/')
+
 /** Where an import leads, from the project's root; nothing for packages. */
 function targetOf(file, source) {
-  if (source.startsWith('.')) return relative(root, resolve(dirname(file), source))
+  if (source.startsWith('.')) return placeOf(resolve(dirname(file), source))
   const alias = aliases.find(({ start, exact }) => (exact ? source === start : source.startsWith(start)))
   return alias?.target.replace('./', '').replace('*', source.slice(alias.start.length))
 }
@@ -27,7 +30,7 @@ const importRooms = {
       if (typeof node.source?.value !== 'string') return
       const to = targetOf(context.filename, node.source.value)
       const typeOnly = bringsTypesAlone(node)
-      const message = to && refusal(relative(root, context.filename), to, typeOnly)
+      const message = to && refusal(placeOf(context.filename), to, typeOnly)
       if (message) context.report({ node, message })
     }
     return {
