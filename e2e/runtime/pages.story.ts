@@ -493,7 +493,7 @@ onEverySurface(stage => {
       }
       response.writeHead(200, { 'content-type': 'text/html' }).end('<title>any</title>')
     }
-    for (const path of ['/act', '/page.html', '/file']) site.answers[path] = site.answers['/any']
+    for (const path of ['/act', '/page.html', '/file', '/posted']) site.answers[path] = site.answers['/any']
     runtime.setServiceOrigins([site.url], {
       takesSession: (url, use) =>
         use === 'caller'
@@ -524,6 +524,7 @@ onEverySurface(stage => {
     await runtime.session(partition).cookies.set({ name: 'token', value: 'b', url: site.url })
     const guest = await addGuest('/page.html', partition)
     await guest.load(`${site.url}/act`)
+    await guest.load(`${site.url}/posted`, { referrer: otherPort, post: { body: Buffer.from('a=1') } })
     await guest.load(`${otherPort}/`)
     await guest.evaluate(`fetch('/data').then(() => {})`)
     for (const path of ['/act', '/file']) await guest.evaluate(askFor(path))
@@ -533,7 +534,7 @@ onEverySurface(stage => {
     await guest.evaluate(
       `navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready)`,
     )
-    await until(() => heard.length === 8)
+    await until(() => heard.length === 9)
     await guest.load(`${site.url}/page.html`)
     await guest.evaluate(askFor('/act'))
     const left = next(guest, 'navigated')
@@ -542,6 +543,7 @@ onEverySurface(stage => {
     expect(heard).toEqual([
       ['/page.html', 'token=b'],
       ['/act', undefined],
+      ['/posted', undefined],
       // somebody else listens there, and has cookies of his own
       ['other port/', undefined],
       ['other port/data', 'own=c'],

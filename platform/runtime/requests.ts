@@ -169,7 +169,10 @@ export class Requests {
     if (guarded.post?.url === request.url) {
       const { body, contentType = 'application/x-www-form-urlencoded' } = guarded.post
       guarded.post = undefined
-      const headers = joinHeaders(request.headers, { 'Content-Type': contentType })
+      // a form of any page may lead here
+      const sent = { ...paused, request: { ...request, method: 'POST' } }
+      const less = await this.service.lessCookies(sent, frames)
+      const headers = joinHeaders(request.headers, { ...less, 'Content-Type': contentType })
       await channel.send('Fetch.continueRequest', {
         requestId,
         method: 'POST',
