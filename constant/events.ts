@@ -1,11 +1,13 @@
 import type { TencentCallback } from '#constant/meetings'
-import type { DownloadState, PageDownload, WindowPlacement } from '#constant/records'
+import type { DownloadState, PageDownload, PostBody, WindowPlacement } from '#constant/records'
 
 export interface NewWindowRequest {
   url: string
   referrer?: string
   /** False: the page wants it without a click of the user. */
   byUser?: boolean
+  /** What a form sends there. */
+  postData?: PostBody
   /** Whatever the page registered with "listen-window-open". */
   [field: string]: unknown
 }

@@ -63,7 +63,11 @@ it('opens an assistant beside the chat, who hears what is typed now, until Escap
   expect([await zhang.draft(), (await zhang.rows()).join().includes('怎么报销')]).toEqual(['', false])
 })
 
-const partner = createServer((_request, response) => response.end('<title>x</title>partner'))
+const partner = createServer(async (request, response) => {
+  const posted = (await request.toArray()).join('')
+  response.setHeader('Content-Type', 'text/html')
+  response.end(`<title>x</title>partner${posted}`)
+})
 async function openPartner() {
   if (!partner.listening) await new Promise<void>(done => partner.listen(0, 'localhost', done))
   const url = `http://localhost:${(partner.address() as AddressInfo).port}/`
@@ -95,7 +99,11 @@ it('gives a partner’s page neither files nor tokens, and says so', async () =>
 
 it('opens what a partner’s page writes or puts together itself, in a frame too', async () => {
   const page = await openPartner()
-  await page.evaluate(() => document.body.append(document.createElement('iframe')))
+  await page.evaluate(() => {
+    document.body.append(document.createElement('iframe'))
+    const form = '<form id="sending" method="post" target="_blank"><input name="has" value="posted"></form>'
+    document.body.insertAdjacentHTML('beforeend', form)
+  })
   const frame = page.frames().at(-1)!
   for (const [way, place, script] of [
     [
@@ -105,6 +113,7 @@ it('opens what a partner’s page writes or puts together itself, in a frame too
     ],
     ['built', page, `open(URL.createObjectURL(new Blob(['<h1>built</h1>'], { type: 'text/html' })))`],
     ['framed', frame, `const next = open('about:blank'); next.document.body.innerHTML = '<h1>framed</h1>'`],
+    ['partnerhas=posted', page, `sending.submit()`],
   ] as const) {
     await place.evaluate(
       (name, text) => {
@@ -116,10 +125,10 @@ it('opens what a partner’s page writes or puts together itself, in a frame too
       way,
       script,
     )
-    await place.click(`#${way}`)
+    await place.click(`[id="${way}"]`)
     await until(`the page that was ${way}`, async () => {
       const opened = page.browser().targets()
-      const pages = opened.filter(target => target.url().startsWith('blob:http'))
+      const pages = opened.filter(target => /^(blob:)?http:/.test(target.url()))
       const texts = pages.map(async target =>
         (await target.asPage()).evaluate(() => document.body?.innerText),
       )

@@ -2,6 +2,7 @@ import { errorText } from '#constant/errorText'
 import { withoutParts } from '#constant/sessionPaths'
 import { askToLeave } from '#main/windows/askToLeave'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
+import { postDataOf } from '#main/views/viewMessages'
 import type { MenuItem, Page } from '#runtime/types'
 
 interface PageCookie {
@@ -133,9 +134,10 @@ export function webViewActions(shell: Shell) {
       if (Number(zoomFactor) > 0) guest.setZoom(Number(zoomFactor))
       registrations.get(id)?.()
       const listening = [
-        guest.on('openRequested', ({ url, referrer, byUser }) =>
-          bus.emitToPage('new-window', { ...registration, url, referrer, byUser }, guest.host),
-        ),
+        guest.on('openRequested', ({ url, referrer, byUser, postBody }) => {
+          const postData = postBody && postDataOf(postBody)
+          bus.emitToPage('new-window', { ...registration, url, referrer, byUser, postData }, guest.host)
+        }),
       ]
       if (component === 'webSide') {
         listening.push(guest.on('leaving', leave => leave.decide(askToLeave(shell, window))))

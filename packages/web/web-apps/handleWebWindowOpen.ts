@@ -5,6 +5,7 @@ import { logger } from '#common/logger'
 import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { buildSsoUrl, getSsoUrl } from '#http/ssoUrl'
+import { openInInternalBrowser } from '#web/shared/browsers'
 import { openLink } from './openLink'
 import { dispatchForPage, isAsked, mayPageOpen, refuseProgram } from '#web/shared/openedByPages'
 
@@ -21,6 +22,11 @@ async function open(data: NewWindowRequest) {
 
   if (url.includes('isSkipWeb=1')) return openLink({ url: await getSsoUrl({ url }), use: 'systemBrowser' })
   if (url.startsWith('blob:')) return openLink({ url, partition, use: 'internalBrowser', customArgs })
+  // the form's page is signed in there, and only the built-in browser takes what the form says
+  if (data.postData) {
+    const tab = { ...customArgs, postData: data.postData, httpReferrer: data.referrer }
+    return openInInternalBrowser({ url, partition, customArgs: tab })
+  }
   if (/(pc|zeq)-bridge\/index\.html/i.test(url)) {
     const parameters = parseUrlQuery(url)
     if (Object.keys(parameters).length) return dispatchForPage(textOf(data.referrer), { ...parameters })
