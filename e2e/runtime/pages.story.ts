@@ -491,6 +491,9 @@ onEverySurface(stage => {
       if (request.url !== '/favicon.ico') {
         heard.push([host?.endsWith(port) ? request.url : `other port${request.url}`, cookie || undefined])
       }
+      // whom it does not know, the service gives a session of his own
+      const isStranger = request.url === '/act' && request.headers['sec-fetch-mode'] === 'navigate' && !cookie
+      if (isStranger) response.setHeader('set-cookie', 'token=stranger')
       response.writeHead(200, { 'content-type': 'text/html' }).end('<title>any</title>')
     }
     for (const path of ['/act', '/page.html', '/file', '/posted']) site.answers[path] = site.answers['/any']

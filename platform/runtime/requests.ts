@@ -1,7 +1,7 @@
 import { drawingAddress } from '#constant/drawings'
 import { withoutSession } from '#constant/sessionPaths'
 import { AnsweredCookies } from '#runtime/answeredCookies'
-import { type Channel, type ProtocolEvents, binary } from '#runtime/browser/connection'
+import { type Channel, type Commands, type ProtocolEvents, binary } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import type { Frames } from '#runtime/frames'
 import { joinHeaders, valueOf } from '#runtime/headers'
@@ -13,6 +13,7 @@ import type { BrowserSession } from '#runtime/session'
 import type { Page, RequestAnswer, SessionRules } from '#runtime/types'
 
 export type Paused = ProtocolEvents['Fetch.requestPaused'][0]
+type KeptCookies = Commands['Network.getCookies']['returnType']['cookies']
 type Pattern = {
   urlPattern: string
   resourceType?: 'Image' | 'Media' | 'Font' | 'Stylesheet' | 'Document'
@@ -36,6 +37,8 @@ interface Guarded {
   post?: { url: string; body: Uint8Array; contentType?: string }
   /** The answer to the next load of the address is a download, whatever it says. */
   save?: string
+  /** What the session held at requests that went out without it, by their ids. */
+  kept: Map<string, KeptCookies>
 }
 
 /**
@@ -66,6 +69,7 @@ export class Requests {
       isOwn,
       packages: new Set(),
       otherPorts: new Set(),
+      kept: new Map(),
       cookies,
     }
     this.#guarded.add(guarded)
@@ -155,6 +159,8 @@ export class Requests {
     const isCallOfPackage = resourceType !== 'Document' && packages.has(request.headers.Origin ?? '')
     if (isResponse(paused)) {
       if (isOwn || isCallOfPackage) return this.#openResponse(guarded, paused)
+      this.#putBack(guarded, paused)
+      if (guarded.save !== request.url) return channel.tellBrowser('Fetch.continueResponse', { requestId })
       guarded.save = undefined
       return this.#makeDownload(channel, paused)
     }
@@ -186,13 +192,16 @@ export class Requests {
       const isDocument = resourceType === 'Document'
       const isOfService = this.service.isOfService(request.url)
       if (isDocument && !isOfService) this.#knowNeighbour(guarded, request.url)
-      const more = {
-        ...(await this.service.lessCookies(paused, frames)),
-        ...(isDocument && isOfService && uncached),
+      const less = await this.service.lessCookies(paused, frames)
+      const isStranger = isOfService && less.Cookie === ''
+      if (isStranger) {
+        const { cookies } = await channel.send('Network.getCookies', { urls: [request.url] })
+        guarded.kept.set(requestId, cookies)
       }
+      const more = { ...less, ...(isDocument && isOfService && uncached) }
       return channel.tellBrowser('Fetch.continueRequest', {
         requestId,
-        interceptResponse: isDocument && guarded.save === request.url,
+        interceptResponse: isStranger || (isDocument && guarded.save === request.url),
         headers: Object.keys(more).length ? joinHeaders(request.headers, more) : undefined,
       })
     }
@@ -200,6 +209,13 @@ export class Requests {
     if (['Image', 'Media', 'Font', 'Stylesheet'].includes(resourceType))
       return this.#fetchFor(channel, paused)
     return this.#callService(guarded, paused)
+  }
+
+  /** The service takes the visitor for a stranger, whose new session must not end the user's. */
+  #putBack({ channel, kept }: Guarded, { requestId }: Paused) {
+    for (const { session, expires, ...cookie } of kept.get(requestId) ?? [])
+      channel.tellBrowser('Network.setCookie', session ? cookie : { ...cookie, expires })
+    kept.delete(requestId)
   }
 
   #knowNeighbour(guarded: Guarded, url: string) {

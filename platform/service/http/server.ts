@@ -1,4 +1,5 @@
 import { type IncomingMessage, type RequestListener, type ServerResponse, createServer } from 'node:http'
+import { own } from '#common/json'
 import type { Received } from './call'
 import { Refusal, type Reply, StreamedReply, json } from './reply'
 
@@ -56,7 +57,7 @@ export function createHttpServer(
   applications: Applications = {},
 ) {
   return createServer((request, response) => {
-    const application = applications[/^\/([^/?]*)/.exec(request.url ?? '')?.[1] ?? '']
+    const application = own(applications, /^\/([^/?]*)/.exec(request.url ?? '')?.[1] ?? '')
     if (application) return application(request, response)
     void (async () => {
       let reply: Reply
