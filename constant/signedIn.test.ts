@@ -10,7 +10,7 @@ const places: ServicePlaces = {
   ownServer: service,
   appDomains: { vltSsoHost: 'https://sso.firm.test' },
   apiDomains: {
-    domain: { domainCode: ['sorrel-ec-base'], domainUrl: service },
+    domain: { domainCode: { 'sorrel-ec-resource': 'default-code' }, domainUrl: 'https://once.firm.test' },
     multidata: {
       multidataCode: { 'sorrel-ec-link': 'links-v2', 'sorrel-ec-file': 'default-code' },
       multidataUrl: { home: 'https://north.firm.test/dc' },
@@ -73,6 +73,7 @@ test.each([
   // at a data centre, under another name and under none
   '/links-v2/group/pc/exit',
   'https://north.firm.test/dc/group/pc/exit',
+  'https://once.firm.test/rest/a',
   // a log-in that goes on there
   `/cas/login?service=${asValue(service + deed)}`,
   `/CAS/login/?service=${asValue(deed)}`,

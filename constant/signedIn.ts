@@ -20,12 +20,17 @@ export function isOwnPath(
   { origin, pathname }: URL,
 ): boolean {
   const { domain, multidata } = apiDomains
-  const centres = Object.values(multidata?.multidataUrl ?? {}).map(webOrigin)
-  // what data centres put in the place of the names; this one stands for nothing
-  const codes = [domain?.domainCode, multidata?.multidataCode].flatMap(known => Object.values(known ?? {}))
-  if (codes.includes('default-code') && centres.includes(origin)) return true
+  // what data centres put in the place of the names, or nothing: then no path there tells what it is
+  const centres = [
+    { codes: domain?.domainCode, urls: [domain?.domainUrl] },
+    { codes: multidata?.multidataCode, urls: Object.values(multidata?.multidataUrl ?? {}) },
+  ].map(({ codes, urls }) => ({ codes: Object.values(codes ?? {}), origins: urls.map(webOrigin) }))
+  if (centres.some(({ codes, origins }) => codes.includes('default-code') && origins.includes(origin)))
+    return true
   const names = namesIn(pathname)
-  const chosen = [...codes, ...Object.values(settings.servicePaths)].filter(Boolean)
+  const chosen = [...centres.flatMap(({ codes }) => codes), ...Object.values(settings.servicePaths)].filter(
+    Boolean,
+  )
   return ownNames.test(names) || chosen.some(path => names.includes(namesIn(path)))
 }
 
