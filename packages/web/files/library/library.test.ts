@@ -142,12 +142,12 @@ test('what is downloaded stays below its folder, each file at a place of its own
   )
   await startLibraryDownload({ data: [dir('top', '../..'), file('5', 'r', 'txt'), file('6', 'r', 'txt')] })
   expect(added[0]!.allFiles.map(({ path }) => path).toSorted()).toEqual([
-    '/downloads/.._..',
-    '/downloads/.._../_',
-    '/downloads/.._../_/.profile',
-    '/downloads/.._../a_b(1).txt',
-    '/downloads/.._../a_b.txt',
-    '/downloads/.._../x._.._.._y',
+    '/downloads/.._',
+    '/downloads/.._/_',
+    '/downloads/.._/_/.profile',
+    '/downloads/.._/a_b(1).txt',
+    '/downloads/.._/a_b.txt',
+    '/downloads/.._/x._.._.._y',
     '/downloads/r(1).txt',
     '/downloads/r.txt',
   ])
