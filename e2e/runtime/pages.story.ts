@@ -44,7 +44,7 @@ onEverySurface(stage => {
       debugPort: 0,
       serviceOrigins: [stage().site.url],
       packageOrigins: [neighbour()],
-      mayReadFile: path => path.endsWith('index.html'),
+      mayReadFile: path => /index\.html$|\.svg$/.test(path),
       packageOf: path =>
         path.includes('packages/中') ? 'one' : path.includes('packages') ? 'two' : undefined,
     })
@@ -468,10 +468,14 @@ onEverySurface(stage => {
       })()`)
     const drawn = [100, 80, [0, 0, 255, 255], [0, 0, 0, 0]]
     const inAddress = `${drawingAddress}${encodeURIComponent(`image/svg+xml;base64,${btoa(svg(uses('a0', 50)))}`)}`
+    const local = join(stage().folder, 'growing.svg')
+    writeFileSync(local, svg(steps.join('')))
     const shown = await Promise.all(
       [`${site.url}/growing`, `${site.url}/chart`, inAddress, `${site.url}/packed`].map(show),
     )
     expect(shown).toEqual(['nothing', drawn, drawn, 'nothing'])
+    expect(await show(runtime.fileAddress(local))).toBe('nothing')
+    await expect(runtime.images.size(Buffer.from(svg(steps.join(''))))).rejects.toThrow('no page can draw')
   })
 
   it('takes the user’s log-in to pages and files alone, whoever has named an address', async () => {

@@ -9,6 +9,7 @@ import type { StartRecord } from '#common/assistantPage'
 import { followCutTexts } from '#web/base/cutTexts'
 import { followDoubleClicks } from '#web/base/doubleClick'
 import { followEscape } from '#web/base/escape'
+import { guardPictures } from '#web/base/guardPictures'
 import { followUser } from '#web/base/userPlace'
 import App from './App.vue'
 import { resetInitParam } from './container/initParam'
@@ -40,6 +41,7 @@ export function start(
   useSpeaker(speaker)
   document.documentElement.lang = languageTag()
   document.title = `VPA - ${jxEnv.platform}`
+  guardPictures()
   const app = createApp(App)
   app.config.errorHandler = error => logger.error('智能助手页面异常', { error })
   app.use(createPinia())

@@ -13,16 +13,21 @@ const pixelsOf = ({ naturalWidth, naturalHeight }: HTMLImageElement) => {
   return pixels > manyPixels ? pixels : 0
 }
 
-/** All pictures of a page go through here: what others send may be any address, and behind it anything. */
-export function guardPictures(): void {
-  const { prototype } = HTMLImageElement
-  const src = Object.getOwnPropertyDescriptor(prototype, 'src')!
-  Object.defineProperty(prototype, 'src', {
-    ...src,
-    set(this: HTMLImageElement, address: unknown) {
-      src.set!.call(this, pictureAddress(String(address)))
+/** Whatever is set as the address of such elements is looked at first. */
+function guardAddress(prototype: HTMLElement, name: string) {
+  const given = Object.getOwnPropertyDescriptor(prototype, name)!
+  Object.defineProperty(prototype, name, {
+    ...given,
+    set(this: HTMLElement, address: unknown) {
+      given.set!.call(this, pictureAddress(String(address)))
     },
   })
+}
+
+/** All pictures and films of a page go through here: what others send may be any address, and behind it anything. */
+export function guardPictures(): void {
+  guardAddress(HTMLImageElement.prototype, 'src')
+  guardAddress(HTMLMediaElement.prototype, 'src')
   /** Its size is known before it is unpacked to be drawn. */
   function look(event: Event) {
     const { target: picture } = event

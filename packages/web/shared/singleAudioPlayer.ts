@@ -18,7 +18,7 @@ function stopAudio(): void {
 export const singleAudioPlayer = {
   playAudio(url: string, { start, ended }: ClipCallbacks = {}): void {
     stopAudio()
-    const clip = new Audio(url)
+    const clip = Object.assign(new Audio(), { src: url })
     playing = { clip, ended }
     const end = () => {
       if (playing?.clip === clip) stopAudio()
