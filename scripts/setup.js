@@ -168,9 +168,10 @@ function look({ client = true, tests = false }) {
 }
 
 /** What the user has to do himself, on each system in its own words. */
-export function requestFor(needed, platform = process.platform) {
-  if (platform !== 'linux') {
-    const example = platform === 'win32' ? 'C:\\...\\chrome.exe' : '/.../Chromium.app/Contents/MacOS/Chromium'
+function requestFor(needed) {
+  if (!isLinux) {
+    const example =
+      process.platform === 'win32' ? 'C:\\...\\chrome.exe' : '/.../Chromium.app/Contents/MacOS/Chromium'
     return `please install Chromium, Chrome or Edge, or set KORVANE_CHROMIUM to the path of one: ${example}`
   }
   const command = find('apt-get') ? `sudo apt-get install ${needed.join(' ')}` : needed.join(', ')
