@@ -25,9 +25,13 @@ const nextPicture = () => new Promise(done => requestAnimationFrame(done))
 export function useCard(message: Readonly<Ref<HTMLElement | null>>, onNew: () => void) {
   const card = ref<NotificationCard>()
   const picture = ref(logo)
+  /** The picture of the notice on its way. The next message of a busy chat waits for the same one, and not anew. */
+  let awaited: { address: string; isThere: Promise<boolean> } | undefined
 
   async function render(next: NotificationCard) {
-    const found = next.icon && (await loads(next.icon)) ? next.icon : logo
+    const { icon } = next
+    if (icon && awaited?.address !== icon) awaited = { address: icon, isThere: loads(icon) }
+    const found = icon && (await awaited!.isThere) ? icon : logo
     // A later one may have taken its place.
     if (latest !== next) return
     if (card.value?.id !== next.id) onNew()
@@ -49,6 +53,7 @@ export function useCard(message: Readonly<Ref<HTMLElement | null>>, onNew: () =>
     },
     'notification.custom.hide': () => {
       latest = undefined
+      awaited = undefined
       card.value = undefined
     },
   })
