@@ -52,7 +52,7 @@ export function isRefused(reason: unknown): boolean {
 }
 
 /** So many refusals in a row are meant: a service that is being changed may say no for a moment. */
-const MEANT = 7
+export const MEANT = 7
 
 /** For what is asked again and again. Says after each failure whether the service refuses it for good. */
 export function lastingRefusal() {

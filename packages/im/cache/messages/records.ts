@@ -75,7 +75,11 @@ export interface MessageHistory {
   queryFileDigest(files: Record<string, string>, tenantId?: string): Promise<void>
   getNoDigestMessage(request: HistoryRequest): void
   /** Live card → message. */
-  updateMessageLiveInfo(options: { liveCardRequestIdRecord?: Record<string, string> }): void
+  updateMessageLiveInfo(options: {
+    liveCardRequestIdRecord?: Record<string, string>
+    /** Whether the service has the card of a message. It may also say nothing. */
+    answered?: (message: string, isThere: boolean) => void
+  }): void
   getMessageStatRead(range: { id: string; startVersion?: number; endVersion: number }): void
   getMessageReplyMemList(options: {
     mucid: string

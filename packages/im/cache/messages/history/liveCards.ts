@@ -1,5 +1,6 @@
 import { logger } from '#common/logger'
 import { textOf } from '#common/json'
+import { isRefused } from '#http/serviceError'
 import { KWIMCache } from '../../cache'
 import type { MessageUpdate } from '../../types'
 import type { IMMessage } from '../message'
@@ -11,6 +12,7 @@ const newest = new WeakMap<IMMessage, object>()
 /** Fetches what live cards show now. */
 export const updateMessageLiveInfo: MessageHistory['updateMessageLiveInfo'] = ({
   liveCardRequestIdRecord: cards = {},
+  answered = () => {},
 }) => {
   const ids = Object.keys(cards)
   if (!ids.length) return
@@ -31,6 +33,7 @@ export const updateMessageLiveInfo: MessageHistory['updateMessageLiveInfo'] = ({
       const loaded = new Map(answers.map(card => [textOf(card.id), card]))
       for (const id of ids) {
         const liveCardInfo = loaded.get(id)
+        answered(cards[id]!, Boolean(liveCardInfo))
         update(
           id,
           liveCardInfo ? { liveCardInfo, liveCardLoadState: 'loaded' } : { liveCardLoadState: 'error' },
@@ -39,7 +42,10 @@ export const updateMessageLiveInfo: MessageHistory['updateMessageLiveInfo'] = ({
     },
     error(err) {
       logger.error({ message: '获取动态卡片信息异常, err:', extra: { err } })
-      for (const id of ids) update(id, { liveCardLoadState: 'error' })
+      for (const id of ids) {
+        if (isRefused(err)) answered(cards[id]!, false)
+        update(id, { liveCardLoadState: 'error' })
+      }
     },
   })
 }

@@ -44,27 +44,32 @@ it('brings cards up to date when they appear, and live ones whenever they change
   expect(asked()[0]).toHaveLength(6)
 })
 
-it('asks again for a live card that could not be had', async () => {
+it('asks again for a live card that could not be had, until the service keeps saying that there is none', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const page = { changed: recordChanged, changedList: recordChanged }
-  const { cache, answers, pass } = createTestCache({ surroundings: { page } })
+  const { cache, answers, askedFor, pass } = createTestCache({ surroundings: { page } })
   let isAway = true
   answers.chat.getMessageLiveCardInfo = ({ success, error }) =>
     isAway ? error?.({ message: '忙' }) : success?.([{ id: 'c1', title: '审批' }])
-  const extend = { extend_type: 'liveCardMessages', customData: '{"id":"c1"}' }
-  const data = { contentType: 2, content: '', extend }
-  const live = cache
-    .getMessageManager()
-    .updateCache({ id: 'live', type: 'chat', from: '1002', to: '1001', data })!
+  const [live, gone] = ['c1', 'c2'].map(id => {
+    const extend = { extend_type: 'liveCardMessages', customData: JSON.stringify({ id }) }
+    const data = { contentType: 2, content: '', extend }
+    return cache.getMessageManager().updateCache({ id, type: 'chat', from: '1002', to: '1001', data })!
+  })
   const scope = effectScope()
-  scope.run(() => useLiveCards({ id: '1002', type: 'chat' }, shallowRef([live])))
-  const states = []
-  for (const seconds of [0, 2, 4]) {
-    vi.advanceTimersByTime(seconds * 1000)
-    await pass(100)
-    states.push(live.liveCardLoadState)
-    isAway = seconds === 0
+  scope.run(() => useLiveCards({ id: '1002', type: 'chat' }, shallowRef([live!, gone!])))
+  async function wait(minutes: number) {
+    for (let minute = 0; minute < minutes; minute++) {
+      vi.advanceTimersByTime(60_000)
+      await pass(100)
+    }
+    return [live!.liveCardLoadState, gone!.liveCardLoadState, askedFor('getMessageLiveCardInfo').length]
   }
-  expect(states).toEqual(['error', 'error', 'loaded'])
+  const [, , asked] = await wait(20)
+  expect(asked).toBeGreaterThan(10)
+  isAway = false
+  const later = await wait(20)
+  expect(later.slice(0, 2)).toEqual(['loaded', 'error'])
+  expect(await wait(20)).toEqual(later)
   scope.stop()
 })

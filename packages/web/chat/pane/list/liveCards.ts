@@ -3,6 +3,7 @@ import { systemClock } from '#common/clock'
 import { growingPause } from '#common/growingPause'
 import { isClaw } from '#common/ids'
 import { textOf } from '#common/json'
+import { MEANT } from '#http/serviceError'
 import { KWIMCache } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
 import { MESSAGE_CONTENT_TYPE, customDataOf } from '#im/client'
@@ -19,6 +20,8 @@ export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: 
   const known = new Set<IMMessage>()
   /** Message → card. One that was sent on stands there several times. */
   const liveCards = new Map<string, string>()
+  /** Message → how often in a row the service has said that there is no such card. */
+  const denials = new Map<string, number>()
   const messages = () => KWIMCache.getMessageManager()
 
   const isRefreshed = type === 'chat' || type === 'groupchat' || isClaw(id)
@@ -26,7 +29,10 @@ export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: 
   /** Each request can name a card once. */
   function refresh(ids: readonly string[]): void {
     const record = Object.fromEntries(ids.map(id => [liveCards.get(id)!, id]))
-    messages().updateMessageLiveInfo({ liveCardRequestIdRecord: record })
+    messages().updateMessageLiveInfo({
+      liveCardRequestIdRecord: record,
+      answered: (id, isThere) => void denials.set(id, isThere ? 0 : (denials.get(id) ?? 0) + 1),
+    })
     const asked = Object.values(record)
     if (asked.length < ids.length) refresh(ids.filter(id => !asked.includes(id)))
   }
@@ -47,8 +53,9 @@ export function useLiveCards({ id, type }: Pick<OpenChat, 'id' | 'type'>, list: 
     { immediate: true },
   )
 
-  const failed = () =>
-    list.value.filter(one => liveCards.has(one.id) && follow(one).liveCardLoadState === 'error')
+  /** One that is gone for good is left to the user's own press. */
+  const mayCome = ({ id }: IMMessage) => liveCards.has(id) && (denials.get(id) ?? 0) < MEANT
+  const failed = () => list.value.filter(one => follow(one).liveCardLoadState === 'error' && mayCome(one))
   let stopWaiting: (() => void) | undefined
   /** Between the tries to get a card that could not be had. */
   const pause = growingPause(2000, 60_000)
