@@ -1,3 +1,5 @@
+import { noteHeldBack } from './heldBack'
+
 /** In ms. Who presses again later has seen what the first press did, and means the next one. */
 const doubleClick = 300
 
@@ -8,6 +10,7 @@ export function keepFromDoubleClick(): void {
     if (event.detail < 2) return event.type === 'mousedown' && over.abort()
     event.preventDefault()
     event.stopPropagation()
+    if (event.type === 'mousedown') noteHeldBack(event)
   }
   for (const name of ['mousedown', 'click', 'dblclick'] as const)
     addEventListener(name, onMouse, { capture: true, signal: over.signal })
@@ -61,6 +64,7 @@ export function followDoubleClicks(): void {
     if (!event.detail || !isSecondHalf || (!isNew && (!box || isStill(box)))) return
     event.preventDefault()
     event.stopPropagation()
+    if (event.type === 'mousedown') noteHeldBack(event)
   }
   for (const name of ['mousedown', 'click', 'dblclick'] as const)
     addEventListener(name, onMouse, { capture: true })

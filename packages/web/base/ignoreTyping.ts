@@ -1,5 +1,6 @@
 import { winShow } from '#common/mainWindow'
 import { askShell, hearShell } from '#common/shell'
+import { noteHeldBack } from './heldBack'
 import { isField } from './isInField'
 import { expectNewPress } from './latePresses'
 import { rememberPlace } from './userPlace'
@@ -38,6 +39,7 @@ export async function ignoreTyping(): Promise<void> {
     wait()
     event.preventDefault()
     event.stopImmediatePropagation()
+    noteHeldBack(event)
   }
   const stopHearing = hearShell({
     'win-focus'() {

@@ -1,3 +1,4 @@
+import { noteHeldBack } from './heldBack'
 import { isField } from './isInField'
 
 /** In ms. So soon, Enter was meant for what the user had before him until then. */
@@ -73,6 +74,7 @@ export function followLateKeys(): void {
     if (!isHeld && !isSoon) return void (handAt = -Infinity)
     event.preventDefault()
     event.stopImmediatePropagation()
+    if (!repeat) noteHeldBack(event)
   }
 
   /** The press itself goes on where the focus has gone meanwhile, and would press the button there. */

@@ -1,4 +1,5 @@
 import type { Directive } from 'vue'
+import { noteHeldBack } from './heldBack'
 import { expectNewEnter } from './lateKeys'
 
 /** In ms. Nobody sees what a button does now, makes up his mind and presses it in less. */
@@ -14,6 +15,7 @@ export const steady: Directive<HTMLElement, unknown> = {
       if (!event.detail || event.timeStamp - (changes.get(element) ?? -Infinity) > reaction) return
       event.preventDefault()
       event.stopImmediatePropagation()
+      noteHeldBack(event)
       // it was noticed, and did nothing
       element.animate?.({ opacity: [1, 0.3, 1] }, 300)
     }

@@ -1,3 +1,4 @@
+import { noteHeldBack } from './heldBack'
 import { isField, isInField } from './isInField'
 
 /** The field that a press has taken the focus from, and what has it since. */
@@ -52,7 +53,9 @@ export function isTyping({ key, ctrlKey, metaKey, altKey, defaultPrevented }: Ke
 function onKey(event: KeyboardEvent) {
   if (isInField() || !isTyping(event)) return
   const place = placeOfUser()
-  if (isField(place)) place.focus()
+  if (!isField(place)) return
+  place.focus()
+  noteHeldBack(event, place)
 }
 
 export function followUser() {
