@@ -38,7 +38,7 @@ function partAt(thing: Element, point: Point): Element | null {
 /** Whether a press only begins to select there. */
 function isText(element: Element) {
   const { userSelect, cursor } = getComputedStyle(element)
-  return userSelect !== 'none' && ['auto', 'text'].includes(cursor) && !element.closest(focusable)
+  return userSelect === 'text' && ['auto', 'text'].includes(cursor) && !element.closest(focusable)
 }
 
 /**
