@@ -40,12 +40,14 @@ export function portalMessages(chat: KWIMChat) {
     portal(`ombra-apcom-messagecenter/message-center-web/client/cardmessage/${rest}`)
   const user = () => ({ params: { userId: chat.getUserID() } })
 
-  /** Without the access token nothing is asked. */
+  /** Without the access token nothing is asked. Who asks by himself, again and again, has to know a refusal. */
   const read = <Query extends Authorized>(name: string, params: (query: Query) => object = () => ({})) =>
     operation(
       (query: Query) =>
         query.token &&
-        httpIM.get<Answer>(later(name), { params: { ...params(query), accessToken: query.token } }),
+        httpIM
+          .get<Answer>(later(name), { params: { ...params(query), accessToken: query.token } })
+          .catch(tellWholeError),
     )
   const write = <Change extends Authorized>(
     pathOf: (change: Change) => string,
@@ -59,7 +61,9 @@ export function portalMessages(chat: KWIMChat) {
 
   return {
     getMessageLiveCardInfo: operation(async ({ ids }: { ids: string[] }) => {
-      const { flag, result, msg } = await httpIM.post<CardAnswer>(cards('query'), { ids }, user())
+      const { flag, result, msg } = await httpIM
+        .post<CardAnswer>(cards('query'), { ids }, user())
+        .catch(tellWholeError)
       if (flag !== 0 || !result) return tellWholeError(msg)
       return result as Answer[]
     }),

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { isRefused } from '#http/serviceError'
 import { type OperationName, type ServiceClient, startServiceClient } from '../testing/serviceClient'
 
 let client: ServiceClient
@@ -170,4 +171,14 @@ test('answers name members by their ids, and failures as their callers know them
     'error',
     expect.objectContaining({ code: 500 }),
   ])
+  // what is asked for by itself ends with a refusal
+  client.service.answer = () => ({ status: 403 })
+  for (const [name, options] of [
+    ['getLaterMessageIds', later],
+    ['getLaterCount', later],
+    ['getMessageLiveCardInfo', { ids: ['c1'] }],
+  ] as const) {
+    const [, reason] = await client.call(name, options)
+    expect(isRefused(reason)).toBe(true)
+  }
 })
