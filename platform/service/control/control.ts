@@ -177,7 +177,9 @@ export class Control {
   workItem = (item: NewWorkItem): { id: string } => ({ id: this.backend.workItems.add(item).id })
 
   /** Lets an application tell a member something. */
-  notice = (notice: NewNotice): { id: string } => ({ id: this.backend.notices.add(notice).id })
+  notice = (notice: NewNotice): { id: string } => ({
+    id: this.backend.notices.add({ ...notice, member: String(notice.member) }).id,
+  })
 
   /** Offers a newer client. */
   publish = (release: NewRelease): void => this.backend.releases.publish(release)
