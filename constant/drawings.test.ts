@@ -38,6 +38,15 @@ it.each([
   ['a filter', svg('<g style="filter:blur(99px)"><path d="M0 0h9"/></g>'), false],
   ['a page', svg('<foreignObject/>'), false],
   ['a picture', svg('<image href="data:image/svg+xml,"/>'), false],
+  ['a picture that names its language', svg('<a:image href="data:image/svg+xml,"/>'), false],
+  [
+    'dashes by the name of a sign',
+    svg(
+      '<path style="stroke-&bsol;64 asharray:.01"/>',
+      '<!DOCTYPE svg PUBLIC "-//W3C//DTD XHTML 1.0 Strict//EN" "x">',
+    ),
+    false,
+  ],
   ['parts under other names', svg('&a;', '<!DOCTYPE svg [<!ENTITY a "<rect/>">]>'), false],
   ['a sheet of its own', svg('<path/>', '<?xml-stylesheet href="data:text/css,"?>'), false],
   ['letters of two bytes', Buffer.from(svg('<path/>'), 'utf16le').toString(), false],

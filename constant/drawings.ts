@@ -3,10 +3,10 @@ const mostParts = 1000
 
 /** Shapes, words and colours. What is not among these can film the others, blur them, or fill the page with them. */
 const isPart =
-  /^(?:\/|!--|\?xml\s|!DOCTYPE svg\b[^[]*$|(?:svg|g|a|defs|symbol|use|title|desc|path|rect|circle|ellipse|line|polyline|polygon|text|tspan|linearGradient|radialGradient|stop|clipPath|mask|style)\b)/
+  /^(?:\/|!--|\?xml\s|!DOCTYPE svg\b[^[]*$|(?:svg|g|a|defs|symbol|use|title|desc|path|rect|circle|ellipse|line|polyline|polygon|text|tspan|linearGradient|radialGradient|stop|clipPath|mask|style)(?=[\s/>]))/
 
-/** With signs that are written as numbers, such a word could hide. */
-const costly = /filter|shadow|dash|anim|transition|@|\\|&#/i
+/** With signs that are written in another way, such a word could hide. */
+const costly = /filter|shadow|dash|anim|transition|@|\\|&/i
 
 /**
  * Whether any page bears the SVG. A part that refers to three others, which do the same, has grown to a thousand within

@@ -59,16 +59,24 @@ function furtherPages(address: string): string[] {
   const url = new URL(address)
   return valuesIn(url)
     .filter(value => /^\s*(https?:|[\\/])/i.test(value) && (login.test(url.pathname) || value.includes('${')))
-    .map(value => URL.parse(value, address)?.href ?? '')
+    .map(value => URL.parse(value, url.origin)?.href ?? '')
 }
+
+/** So many log-ins may follow each other. Others' addresses can hold any number. */
+export const mostSteps = 5
 
 /**
  * Whether the user's session goes along to an address that somebody else has named. Whoever asks the service for
  * something with a session does it as the user, so it goes where nothing but files, answers and pages are to be had.
  */
-export function takesSession(places: ServicePlaces, address: string, use: SessionUse): boolean {
+export function takesSession(
+  places: ServicePlaces,
+  address: string,
+  use: SessionUse,
+  steps = mostSteps,
+): boolean {
   const origin = webOrigin(address)
-  if (!origin) return false
+  if (!origin || !steps) return false
   if (use === 'caller') {
     const named = [...(places.applicationPages ?? [])].map(webOrigin)
     return pageOrigins(places).has(origin) || named.includes(origin)
@@ -81,7 +89,8 @@ export function takesSession(places: ServicePlaces, address: string, use: Sessio
   }
   const path = pathWithin(places, new URL(address))
   if (leadsElsewhere(path)) return false
-  if (use === 'page' && !furtherPages(address).every(next => takesSession(places, next, use))) return false
+  if (use === 'page' && !furtherPages(address).every(next => takesSession(places, next, use, steps - 1)))
+    return false
   if (paths[use].some(known => known.test(path))) return true
   // answers are asked for by a request that could change something elsewhere
   return use !== 'answer' && places.settings.applicationPaths.some(start => path.startsWith(start))

@@ -1,14 +1,14 @@
 import { type ServicePlaces, pathWithin, serviceOrigins, webOrigin } from './serviceOrigins'
-import { takesSession, valuesIn } from './sessionPaths'
+import { mostSteps, takesSession, valuesIn } from './sessionPaths'
 
 /** First names of all requests that the client makes: below them the service itself does something. */
 const ownNames = /\/((sorrel|ombra|rzk)-|sysadmin\/)/
 
-/** Many servers see through signs that are written as numbers, some more than once. */
-function readSigns(text: string): string {
+/** Many servers see through signs that are written as numbers, some more than once, and none ten times. */
+function readSigns(text: string, most = 10): string {
   const toSign = (_: string, code: string) => String.fromCharCode(parseInt(code, 16))
-  const read = text.replace(/%(?:u00)?([2-7][\da-f])/gi, toSign)
-  return read === text ? text : readSigns(read)
+  const read = text.replace(/%(?:25)*(?:u00)?([2-7][\da-f])/gi, toSign)
+  return read === text || !most ? text : readSigns(read, most - 1)
 }
 
 /** The names in a path, whatever stands between them. */
@@ -41,7 +41,13 @@ const forward = /^\/([\w-]+\/)?login\/pc\/forward$/
  * signed in as in any browser; only what the service itself does below its own paths is never done for a link that
  * somebody else has written.
  */
-export function isSignedIn(places: ServicePlaces, address: string, method = 'GET'): boolean {
+export function isSignedIn(
+  places: ServicePlaces,
+  address: string,
+  method = 'GET',
+  steps = mostSteps,
+): boolean {
+  if (!steps) return false
   const url = new URL(address)
   if (isOwnPath(places, url) && !forward.test(pathWithin(places, url))) {
     return method === 'GET' && (['page', 'file'] as const).some(use => takesSession(places, address, use))
@@ -49,10 +55,13 @@ export function isSignedIn(places: ServicePlaces, address: string, method = 'GET
   // a log-in vouches for the user where it sends him on
   const isLogin = /\/(login|cas)\//.test(namesIn(url.pathname))
   const further = valuesIn(url)
-    .map(readSigns)
+    .map(value => readSigns(value))
     .filter(value => isLogin && /^\s*(https?:|[\\/])/i.test(value))
-    .map(value => URL.parse(value, address)?.href)
+    .map(value => URL.parse(value, url.origin)?.href)
   return further.every(
-    next => !next || !serviceOrigins(places).has(webOrigin(next) ?? '') || isSignedIn(places, next),
+    next =>
+      !next ||
+      !serviceOrigins(places).has(webOrigin(next) ?? '') ||
+      isSignedIn(places, next, 'GET', steps - 1),
   )
 }

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { defaultSettings } from '#constant/deploymentSettings'
+import { isSignedIn } from '#constant/signedIn'
 import { decodeUriFully, highlightText } from '#common/text'
 import { translate } from '#common/translate'
 import { IMAppNotice } from '#im/cache/messages/parts/appNotice'
@@ -25,6 +27,15 @@ const shown = (text: string) => {
   return block
 }
 
+const service = 'http://im.firm.test'
+const places = {
+  settings: defaultSettings(),
+  stage: 'private',
+  ownServer: service,
+  appDomains: {},
+  apiDomains: {},
+}
+
 const readers: [what: string, begins: string, repeated: string, read: (text: string) => unknown][] = [
   ['a quoted card', '', ' ', text => getMessagePlainText({ extend: cardOf(`${text}.`) }, 'reply')],
   ['a notice', '', '@a', content => new IMAppNotice({ id: '1', content }).content],
@@ -41,6 +52,8 @@ const readers: [what: string, begins: string, repeated: string, read: (text: str
   ['a text with places to fill', '', '<%=', text => translate({ id: '', alias: '' }, text, {})],
   ['a text with codes of expressions', '', '[', inSourceLanguage],
   ['the address of a page', '%', '25', address => decodeUriFully(address)],
+  ['an address of the service', `${service}/%`, '25', address => isSignedIn(places, address)],
+  ['log-ins one after the other', service, '/cas/login?service=', address => isSignedIn(places, address)],
   ['the address of a photo', '', 'default_avatar.', address => thumbnailAddress(address)],
   ['blocks of code', '', '```\n', normalizeMarkdownFences],
   ['a block of many lines', '```\n', '\n', text => normalizeMarkdownFences(`${text}- a\n\`\`\``)],
