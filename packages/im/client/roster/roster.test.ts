@@ -127,9 +127,11 @@ test('reads the roster page by page, and leaves out a page that cannot be had', 
 })
 
 test('takes nobody for a user without contacts while the service is away', async () => {
-  client.service.answer = ({ query }) => (Number(query.page) < 3 ? { status: 503 } : { body: [] })
+  client.service.answer = () => ({ status: 503 })
   const clock = vi.spyOn(client.clock, 'after').mockImplementation((_pause, run) => (run(), () => {}))
   expect(await client.call('getRosterItems')).toEqual(['error', 'no contacts could be had'])
+  // two pages, three times each, and not all ten of them
+  expect(client.takeRequests()).toHaveLength(6)
   client.service.answer = () => ({ body: [] })
   expect(await client.call('getRosterItems')).toEqual(['success', []])
   clock.mockRestore()

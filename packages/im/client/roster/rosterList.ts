@@ -40,6 +40,8 @@ export function rosterList(chat: KWIMChat) {
       for (let page = 1; page <= MOST_PAGES; page++) {
         const entries = await fetchRosterPageWithRetry(page)
         if (!entries) {
+          // a service that is away has no other page either, and is asked for all of them later
+          if (isMissing && !all.length) break
           isMissing = true
           logger.warn({ message: '分页请求失败，跳过继续下一页', extra: { page } })
           continue
