@@ -21,5 +21,5 @@ export function isPlainDrawing(text: string): boolean {
   return parts.length * 3 ** (references.length / 3) <= mostParts && parts.every(part => isPart.test(part))
 }
 
-/** Followed by what stands after `data:`, encoded: own pages get that drawing as they get those of other hosts. */
+/** Followed by what stands after `data:`, encoded: the client's pages get that drawing as it was drawn apart. */
 export const drawingAddress = 'https://shell.invalid/drawing?'

@@ -290,11 +290,15 @@ onEverySurface(stage => {
     ])`)
     expect(seen).toEqual(['package', 'object', true, '200{"own":1}', '404', '404', '200served', '200served'])
     expect(calls).toEqual([undefined, undefined])
+    const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="8"><filter id="a"/></svg>'
+    const address = `${drawingAddress}${encodeURIComponent(`image/svg+xml,${encodeURIComponent(drawing)}`)}`
+    const draw = `Object.assign(new Image(), { src: '${address}' }).decode().then(() => 'drawn', () => 'nothing')`
+    expect(await shown.evaluate(draw)).toBe('drawn')
     await show('other.html')
     // What follows in the same web view reads nothing of it.
-    const address = shown.url
+    const former = shown.url
     await shown.load(`${site.url}/foreign`)
-    expect(await shown.evaluate(`(${read})('${address}')`)).toBe('refused')
+    expect(await shown.evaluate(`(${read})('${former}')`)).toBe('refused')
   })
 
   it('gives own pages their services, pictures of other hosts and the permitted local files', async () => {
@@ -496,7 +500,8 @@ onEverySurface(stage => {
         heard.push([host?.endsWith(port) ? request.url : `other port${request.url}`, cookie || undefined])
       }
       // whom it does not know, the service gives a session of his own
-      const isStranger = request.url === '/act' && request.headers['sec-fetch-mode'] === 'navigate' && !cookie
+      const isPage = request.headers['sec-fetch-mode'] === 'navigate'
+      const isStranger = ['/act', '/posted'].includes(request.url!) && isPage && !cookie
       if (isStranger) response.setHeader('set-cookie', 'token=stranger')
       response.writeHead(200, { 'content-type': 'text/html' }).end('<title>any</title>')
     }

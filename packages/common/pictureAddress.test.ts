@@ -18,7 +18,7 @@ it.each([
   ['one that grows, packed', `data:image/svg+xml;base64,${btoa(growing)}`, 'drawn apart'],
   [
     'one that grows, under a name that browsers read',
-    ` da\nta:image/S\tVG+xml;base64,${btoa(growing)}`,
+    `\u0001 da\nta:image/S\tVG+xml;base64,${btoa(growing)}`,
     'drawn apart',
   ],
   ['one of any length', `data:image/svg+xml,${svg('<use/>'.repeat(100_000))}`, 'none'],

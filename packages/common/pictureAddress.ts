@@ -15,7 +15,8 @@ function textIn(head: string, body: string): string | undefined {
 
 /** Where a page asks for the picture that somebody has named. It is empty for what no page bears. */
 export function pictureAddress(given: string): string {
-  const [, head, body] = /^\s*d\s*a\s*t\s*a\s*:([^,]*),([^]*)$/i.exec(given) ?? []
+  // browsers leave out whatever comes before the "!" in their table of signs
+  const [, head, body] = /^[^!-\uffff]*d\s*a\s*t\s*a\s*:([^,]*),([^]*)$/i.exec(given) ?? []
   if (head === undefined || body === undefined) return given.length > longest ? '' : given
   if (!/svg/i.test(head.replace(/\s/g, '')) || isPlainDrawing(textIn(head, body) ?? '<')) return given
   return given.length > longest ? '' : drawingAddress + encodeURIComponent(`${head},${body}`)

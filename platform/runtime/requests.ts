@@ -136,6 +136,7 @@ export class Requests {
       for (const origin of this.service.origins) patterns.push({ urlPattern: `${origin}/*` })
     }
     if (packages.size) {
+      patterns.push({ urlPattern: `${drawingAddress.replace('?', '\\?')}*` })
       for (const origin of this.core.packageOrigins) patterns.push({ urlPattern: `${origin}/*` })
     }
     if (post) patterns.push({ urlPattern: '*', resourceType: 'Document' })
@@ -156,6 +157,7 @@ export class Requests {
     }
     const { origin } = new URL(request.url)
     if (packages.has(origin)) return this.#answerPackage(channel, paused, origin)
+    if (packages.size && request.url.startsWith(drawingAddress)) return this.#fetchFor(channel, paused)
     const isCallOfPackage = resourceType !== 'Document' && packages.has(request.headers.Origin ?? '')
     if (isResponse(paused)) {
       if (isOwn || isCallOfPackage) return this.#openResponse(guarded, paused)
@@ -177,13 +179,14 @@ export class Requests {
       guarded.post = undefined
       // a form of any page may lead here
       const sent = { ...paused, request: { ...request, method: 'POST' } }
-      const less = await this.service.lessCookies(sent, frames)
+      const less = await this.#lessCookies(guarded, sent)
       const headers = joinHeaders(request.headers, { ...less, 'Content-Type': contentType })
       await channel.send('Fetch.continueRequest', {
         requestId,
         method: 'POST',
         postData: binary(body),
         headers,
+        interceptResponse: guarded.kept.has(requestId),
       })
       return this.#watch(guarded)
     }
@@ -192,16 +195,13 @@ export class Requests {
       const isDocument = resourceType === 'Document'
       const isOfService = this.service.isOfService(request.url)
       if (isDocument && !isOfService) this.#knowNeighbour(guarded, request.url)
-      const less = await this.service.lessCookies(paused, frames)
-      const isStranger = isOfService && less.Cookie === ''
-      if (isStranger) {
-        const { cookies } = await channel.send('Network.getCookies', { urls: [request.url] })
-        guarded.kept.set(requestId, cookies)
+      const more = {
+        ...(await this.#lessCookies(guarded, paused)),
+        ...(isDocument && isOfService && uncached),
       }
-      const more = { ...less, ...(isDocument && isOfService && uncached) }
       return channel.tellBrowser('Fetch.continueRequest', {
         requestId,
-        interceptResponse: isStranger || (isDocument && guarded.save === request.url),
+        interceptResponse: guarded.kept.has(requestId) || (isDocument && guarded.save === request.url),
         headers: Object.keys(more).length ? joinHeaders(request.headers, more) : undefined,
       })
     }
@@ -211,7 +211,17 @@ export class Requests {
     return this.#callService(guarded, paused)
   }
 
-  /** The service takes the visitor for a stranger, whose new session must not end the user's. */
+  /** Without any the service takes the visitor for a stranger, whose new session must not end the user's. */
+  async #lessCookies({ channel, frames, kept }: Guarded, paused: Paused) {
+    const less = await this.service.lessCookies(paused, frames)
+    const { requestId, request } = paused
+    if (less.Cookie === '' && this.service.isOfService(request.url)) {
+      const { cookies } = await channel.send('Network.getCookies', { urls: [request.url] })
+      kept.set(requestId, cookies)
+    }
+    return less
+  }
+
   #putBack({ channel, kept }: Guarded, { requestId }: Paused) {
     for (const { session, expires, ...cookie } of kept.get(requestId) ?? [])
       channel.tellBrowser('Network.setCookie', session ? cookie : { ...cookie, expires })

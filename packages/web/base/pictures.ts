@@ -8,7 +8,8 @@ import noData from './pictures/no-data.svg'
 import noSearch from './pictures/no-search.svg'
 import notice from './pictures/notice.svg'
 import publicAccount from './pictures/public-account.svg'
-import thinking from './pictures/thinking.svg'
+// within its address it would be drawn apart, and stand still
+import thinking from './pictures/thinking.svg?no-inline'
 import todoCentre from './pictures/todo-centre.svg'
 import warning from './pictures/warning.svg'
 
