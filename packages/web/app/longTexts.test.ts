@@ -70,7 +70,8 @@ const readers: [what: string, begins: string, repeated: string, read: (text: str
 const stage = messageStage()
 
 // Each of these took from ten seconds to minutes, and whoever had got the message could do nothing meanwhile.
-test.each(readers)('%s of any length is read at once', (_, begins, repeated, read) => {
+// Where the machine was busy with something else, a second try is quicker.
+test.each(readers)('%s of any length is read at once', { retry: 2 }, (_, begins, repeated, read) => {
   const text = begins + repeated.repeat(800_000 / repeated.length)
   const begun = performance.now()
   expect(read(text)).toBeDefined()

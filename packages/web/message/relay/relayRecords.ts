@@ -61,12 +61,15 @@ export function relayOfText(text: string, groupId: string): Relay {
   const isBare = !pieces.length && !first.trim().replace(/#?接龙/, '')
   const title = relay.title + (isBare ? '' : first.replace(/^\s*#接龙/, ''))
   if (!pieces.length) return { ...relay, title }
-  const [lastLine = '', ...rest] = pieces.pop()!.split(/\r?\n/)
+  const last = pieces.pop()!
+  // all lines of a long text would be too many
+  const [lastLine = ''] = last.split(/\r?\n/, 1)
+  const below = last.slice(lastLine.length).replaceAll('\r\n', '\n')
   return {
     ...relay,
     title,
     solitaireList: [...pieces, lastLine].map(ownRow),
-    description: rest.join('\n').replace(/^[\r\n]+|(?<![\r\n])[\r\n]+$/g, ''),
+    description: below.replace(/^[\r\n]+|(?<![\r\n])[\r\n]+$/g, ''),
   }
 }
 

@@ -1,7 +1,11 @@
 /** Agents wrap whole answers into code blocks, and leave blocks open. This puts right what only looks like code. */
 
 const opening = /^[ \t]{0,3}(`{3,})([^`]*)$/
+const closing = /^[ \t]{0,3}(`{3,})[ \t]*$/
 const tickRun = '```'
+
+/** A block ends with as many ticks as it began with, or more. */
+const closes = (line: string, ticks: string) => (closing.exec(line)?.[1] ?? '').startsWith(ticks)
 
 const isBlank = (line: string) => !line.trim()
 
@@ -66,9 +70,8 @@ export function normalizeMarkdownFences(text: string): string {
       continue
     }
     const language = (info.trim().split(/\s/, 1)[0] ?? '').toLowerCase()
-    const closing = new RegExp(`^[ \\t]{0,3}\`{${ticks.length},}[ \\t]*$`)
     let end = at + 1
-    while (end < lines.length && !closing.test(lines[end]!)) end++
+    while (end < lines.length && !closes(lines[end]!, ticks)) end++
     if (end === lines.length) {
       const above = copied.findLast(other => !isBlank(other))
       copy(isLeftOver(info.trim().toLowerCase(), above) ? at + 1 : at, end)
