@@ -1,7 +1,7 @@
 import { growingPause } from '#common/growingPause'
 import { logger } from '#common/logger'
 import { lastingRefusal } from '#http/serviceError'
-import { type ParsedMessage, ask } from '#im/client'
+import { type ParsedMessage, type WireMessage, ask } from '#im/client'
 import { KWIMCache } from '../cache'
 import { currentSession } from '../session'
 import { IMMessage } from './message'
@@ -46,12 +46,14 @@ async function askService(): Promise<void> {
   }
   const now = asked.slice(0, mostAtOnce)
   const query = { packetIds: now.map(([id]) => id), realUser: chat.getUserID() }
-  let isOver = false
-  const items = await ask(chat.getMessageByIdsFromServer, query).catch((err: unknown) => {
-    logger.warn({ message: '获取原消息失败', extra: { count: now.length, err } })
-    isOver = isRefused(err)
-  })
-  if (!isCurrent() || isOver) return
+  const items = await ask(chat.getMessageByIdsFromServer, query).catch(
+    (err: unknown): WireMessage[] | undefined => {
+      logger.warn({ message: '获取原消息失败', extra: { count: now.length, err } })
+      // then it has none of them for this user
+      return isRefused(err) ? [] : undefined
+    },
+  )
+  if (!isCurrent()) return
   if (!items) return askLater(asked, pause.next())
   pause.reset()
   askLater(asked.slice(mostAtOnce), 0)

@@ -3,7 +3,7 @@ import { isRecord, recordsIn } from '#common/json'
 import type { ChangedCards } from '../changedCards'
 import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '../constants'
 import { imService } from '../requests/imService'
-import { operation } from '../requests/operation'
+import { operation, tellWholeError } from '../requests/operation'
 import type { KWIMChat, MessageRow, ParsedMessage, ParseMessageBody, WireMessage } from '../types'
 import { historyItems, versionOf } from './historyItems'
 import type { ReadFigures } from './readStatistics'
@@ -198,7 +198,10 @@ export function messageHistory(chat: KWIMChat, { parseMessageBody, loadReadFigur
     getMessageByIdsFromServer: operation(async (query: { packetIds: string[]; realUser?: string }) => {
       const { packetIds, realUser } = query
       const url = im`msghistory/${chat.getUserID()}/query/combine/packetId`
-      const reply = recordOf(await http.post<{ list?: WireMessage[] }>(url, { packetIds, realUser }))
+      const answer = await http
+        .post<{ list?: WireMessage[] }>(url, { packetIds, realUser })
+        .catch(tellWholeError)
+      const reply = recordOf(answer)
       return (reply.list ?? []).map(item => {
         const { isLargeText, largeTextUrl } = parse(item) ?? {}
         return isLargeText === undefined ? item : { ...item, isLargeText, largeTextUrl }

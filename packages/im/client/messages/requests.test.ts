@@ -177,6 +177,7 @@ test('answers name members by their ids, and failures as their callers know them
     ['getLaterMessageIds', later],
     ['getLaterCount', later],
     ['getMessageLiveCardInfo', { ids: ['c1'] }],
+    ['getMessageByIdsFromServer', { packetIds: ['m1'] }],
   ] as const) {
     const [, reason] = await client.call(name, options)
     expect(isRefused(reason)).toBe(true)

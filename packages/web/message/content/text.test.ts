@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { deploymentSettings } from '#common/deployment'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
+import { ServiceError } from '#http'
 import type { GivenMessageData, IMMessage } from '#im/cache/messages/message'
 import { useCommonStore } from '#web/base'
 import { copiedContent } from '../writing/clipboard'
@@ -259,6 +260,17 @@ describe('an answer', () => {
     await stage.settle()
     expect(texts().slice(2)).toEqual(['李四：我加班', '未找到原消息', '未找到原消息'])
     expect(stage.askedFor('getMessageByIdsFromServer')).toHaveLength(2)
+  })
+
+  it('is not loading for good where the service refuses the message that it answers', async () => {
+    const refusal = new ServiceError({ code: 403, message: '', response: { status: 403 } })
+    stage.answers.chat.getMessageByIdsFromServer = ({ error }) => error?.(refusal as never)
+    const reply_message = { id: 'm0', from: '1003', contentType: 2, content: '{"content":"好"}' }
+    const quoted = draw(stage.message('theirs', { extend: { reply_message } })).get('.quoted')
+    await stage.settle(60)
+    expect(quoted.text()).toBe('加载中...')
+    for (let minute = 0; minute < 15; minute++) await stage.settle(60_000)
+    expect(quoted.text()).toBe('未找到原消息')
   })
 
   it('leads to the message that it answers, loaded or not', async () => {
