@@ -51,8 +51,8 @@ export function isRefused(reason: unknown): boolean {
   return status >= 400 && status < 500 && !passing.includes(status)
 }
 
-/** So many refusals in a row are meant: a service that is being changed may say no for a moment. */
-export const MEANT = 7
+/** So many refusals in a row are meant, after some ten minutes: a service that is being renewed says no meanwhile. */
+export const MEANT = 15
 
 /** For what is asked again and again. Says after each failure whether the service refuses it for good. */
 export function lastingRefusal() {

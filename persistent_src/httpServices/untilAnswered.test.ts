@@ -84,5 +84,6 @@ it('takes the service at its word when it says no again and again, and goes on a
     }
     return ask.mock.calls.length
   }
-  expect([await asked(403), await asked(403, 404, 200), await asked(429)]).toEqual([7, 3, 16])
+  const renewed = [...Array<number>(12).fill(404), 200]
+  expect([await asked(403), await asked(...renewed), await asked(429)]).toEqual([15, 13, 16])
 })
