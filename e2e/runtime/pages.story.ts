@@ -486,6 +486,7 @@ onEverySurface(stage => {
     const { site } = stage()
     const { port } = new URL(site.url)
     const elsewhere = createServer((request, response) => {
+      if (request.url === '/leads-on') return response.writeHead(302, { location: `${site.url}/act` }).end()
       response.setHeader('set-cookie', 'own=c')
       if (request.url !== '/worker.js') return site.answers['/any']!(request, response)
       const script = `fetch('/mine').then(() => ${askFor('/act')})`
@@ -549,9 +550,12 @@ onEverySurface(stage => {
     await until(() => heard.length === 9)
     await guest.load(`${site.url}/page.html`)
     await guest.evaluate(askFor('/act'))
-    const left = next(guest, 'navigated')
-    await guest.evaluate(`location.href = '/act'`)
-    await left
+    for (const address of ['/act', `${otherPort}/leads-on`]) {
+      await guest.load(`${site.url}/page.html`)
+      const left = next(guest, 'navigated')
+      await guest.evaluate(`location.href = '${address}'`)
+      await left
+    }
     expect(heard).toEqual([
       ['/page.html', 'token=b'],
       ['/act', undefined],
@@ -566,8 +570,11 @@ onEverySurface(stage => {
       ['/act', undefined],
       ['/page.html', 'token=b; own=c'],
       ['/act', 'token=b; own=c'],
-      // the service's page itself leads there
+      // the service's page itself leads there, and then to somebody who leads on
+      ['/page.html', 'token=b; own=c'],
       ['/act', 'token=b; own=c'],
+      ['/page.html', 'token=b; own=c'],
+      ['/act', undefined],
     ])
     elsewhere.close()
     runtime.setServiceOrigins([site.url])

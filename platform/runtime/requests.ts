@@ -39,6 +39,8 @@ interface Guarded {
   save?: string
   /** What the session held at requests that went out without it, by their ids. */
   kept: Map<string, KeptCookies>
+  /** By frame, the last document that was asked for elsewhere than at the service. */
+  elsewhere: Map<string, string>
 }
 
 /**
@@ -70,6 +72,7 @@ export class Requests {
       packages: new Set(),
       otherPorts: new Set(),
       kept: new Map(),
+      elsewhere: new Map(),
       cookies,
     }
     this.#guarded.add(guarded)
@@ -194,9 +197,10 @@ export class Requests {
     if (!isOwn) {
       const isDocument = resourceType === 'Document'
       const isOfService = this.service.isOfService(request.url)
-      if (isDocument && !isOfService) this.#knowNeighbour(guarded, request.url)
+      if (isDocument && !this.service.isPageOfService(request.url)) this.#knowNeighbour(guarded, request.url)
+      const led = this.#withLeader(guarded, paused)
       const more = {
-        ...(await this.#lessCookies(guarded, paused)),
+        ...(await this.#lessCookies(guarded, led)),
         ...(isDocument && isOfService && uncached),
       }
       return channel.tellBrowser('Fetch.continueRequest', {
@@ -209,6 +213,16 @@ export class Requests {
     if (['Image', 'Media', 'Font', 'Stylesheet'].includes(resourceType))
       return this.#fetchFor(channel, paused)
     return this.#callService(guarded, paused)
+  }
+
+  /** Whoever leads a visitor on to the service does so himself, though the browser still names the page before. */
+  #withLeader({ elsewhere }: Guarded, paused: Paused): Paused {
+    const { requestId, redirectedRequestId, frameId, request, resourceType } = paused
+    if (resourceType !== 'Document') return paused
+    const isLed = redirectedRequestId !== undefined && elsewhere.get(frameId) === redirectedRequestId
+    if (isLed || !this.service.isOfService(request.url)) elsewhere.set(frameId, requestId)
+    const headers = { ...request.headers, Referer: '' }
+    return isLed ? { ...paused, request: { ...request, headers } } : paused
   }
 
   /** Without any the service takes the visitor for a stranger, whose new session must not end the user's. */
@@ -230,7 +244,8 @@ export class Requests {
 
   #knowNeighbour(guarded: Guarded, url: string) {
     const { hostname, origin } = new URL(url)
-    const isOtherPort = this.service.hosts.has(hostname) && !guarded.otherPorts.has(origin)
+    const isOtherPort =
+      this.service.hosts.has(hostname) && !this.service.isOfService(url) && !guarded.otherPorts.has(origin)
     if (!isOtherPort && (guarded.hasNeighbour || !this.service.isNeighbour(url))) return
     if (isOtherPort) guarded.otherPorts.add(origin)
     guarded.hasNeighbour = true

@@ -35,6 +35,10 @@ export class ServiceAccess {
   isOfService(url: string) {
     return this.origins.includes(new URL(url).origin)
   }
+  /** A page of somebody else may lie on the service's hosts, too: among the files that members have uploaded. */
+  isPageOfService(url: string) {
+    return this.isOfService(url) && this.#rules.takesSession(url, 'caller')
+  }
   /** Whether the browser takes the address for one of the service's site. */
   isNeighbour(url: string) {
     const { hostname } = new URL(url)
@@ -49,9 +53,13 @@ export class ServiceAccess {
   /** Any page may lead the user to the service, and ask it for something. Only pages of its own do so as the user. */
   #isAskedByService({ request: { url, headers }, resourceType, frameId }: Paused, frames?: Frames) {
     const from = valueOf(headers, 'Referer') ?? ''
-    if (resourceType === 'Document')
-      return originOf(from) === originOf(url) && this.#rules.takesSession(from, 'page')
-    const asking = valueOf(headers, 'Origin') ?? (from || frames?.pageOf(frameId)?.url) ?? ''
+    const page = frames?.pageOf(frameId)?.url ?? ''
+    if (resourceType === 'Document') {
+      // pages may tell their host alone
+      const leading = originOf(page) === originOf(from) ? page : from
+      return originOf(from) === originOf(url) && this.#rules.takesSession(leading, 'page')
+    }
+    const asking = valueOf(headers, 'Origin') ?? (from || page)
     return this.#rules.takesSession(asking, 'caller')
   }
 
