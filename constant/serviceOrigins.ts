@@ -12,6 +12,8 @@ export interface ServicePlaces {
   apiDomains: ApiDomains
   /** As the application service has named them, on those hosts and others. */
   applicationPages?: ReadonlySet<string>
+  /** With which the client itself has signed the user in to web pages. */
+  signInTokens?: ReadonlySet<string>
 }
 
 /** Scheme, host and port of a web address; nothing for any other text. */

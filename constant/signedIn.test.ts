@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { defaultSettings } from './deploymentSettings'
 import type { ServicePlaces } from './serviceOrigins'
-import { isSignedIn } from './signedIn'
+import { behindForeignSignIn, isSignedIn } from './signedIn'
 
 const service = 'http://im.firm.test'
 const places: ServicePlaces = {
@@ -83,4 +83,18 @@ test.each([
   `/login/pc/forward#/?service=${asValue(deed.replace('/', '\\'))}`,
 ])('nobody does anything as the user by leading him to %s', path => {
   expect(signedInAt(path)).toEqual([false, false])
+})
+
+test.each([
+  [`/sorrel-ec-base/login/pc/forward?vltTempToken=theirs&service=${asValue('/hr/1')}`, `${service}/hr/1`],
+  [`/x//Login/pc/%66orward/?VLTTEMPTOKEN=theirs&service=${asValue(`${service}/hr/1`)}`, `${service}/hr/1`],
+  ['https://sso.firm.test/cas/login?token=&token=theirs&service=x:y', 'https://sso.firm.test/'],
+  [`/cas/login?service=${asValue(`/login/pc/forward?vltTempToken=theirs&service=/hr/1`)}`, `${service}/hr/1`],
+  // with the client's own, or with none
+  [`/login/pc/forward?vltTempToken=ours&service=${asValue('/hr/1')}`, undefined],
+  [`/cas/login?service=${asValue('/hr/1')}`, undefined],
+  ['/hr/1?token=theirs', undefined],
+])('%s signs nobody in as somebody else, and leads on to %s', (path, further) => {
+  const known = { ...places, signInTokens: new Set(['ours']) }
+  expect(behindForeignSignIn(known, new URL(path, service).href)).toBe(further)
 })

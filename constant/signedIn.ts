@@ -34,6 +34,21 @@ export function isOwnPath(
   return ownNames.test(names) || chosen.some(path => names.includes(namesIn(path)))
 }
 
+/**
+ * Where an address leads on that signs its visitor in by a token. Unless the client has asked for it, the token may be
+ * anybody's, and the user would go on as that member.
+ */
+export function behindForeignSignIn(places: ServicePlaces, address: string): string | undefined {
+  const { origin, pathname, searchParams } = new URL(address)
+  if (!/\/(login\/pc\/forward|cas\/login)\//.test(namesIn(pathname))) return undefined
+  const isForeign = [...searchParams].some(
+    ([name, token]) => token && /^(vltTempToken|token)$/i.test(name) && !places.signInTokens?.has(token),
+  )
+  const named = URL.parse(searchParams.get('service') ?? '', origin)?.href
+  const further = webOrigin(named) && named ? named : `${origin}/`
+  return behindForeignSignIn(places, further) ?? (isForeign ? further : undefined)
+}
+
 const forward = /^\/([\w-]+\/)?login\/pc\/forward$/
 
 /**

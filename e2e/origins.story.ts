@@ -6,6 +6,7 @@ import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
+import { TestClient } from '#service/testing/client'
 import { startMember } from './chatPage'
 
 /** Another machine of the company's, which anybody may run. */
@@ -113,6 +114,21 @@ it('gives files and tokens to the service’s own pages, and not to a neighbour 
     .map(one => join(one.parentPath, one.name))
     .filter(path => readFileSync(path).includes(token))
   expect(holding).toEqual([])
+})
+
+it('signs the reader in as nobody else, though a link holds a colleague’s token', async () => {
+  const li = new TestClient({ ...service, url: service.url.replace('portal.firm.localhost', '127.0.0.1') })
+  li.cookie = `a00=${service.control.tokens(2001).accessToken}`
+  const reply = await li.request('POST', '/sorrel-ec-base/user/pc/getVltTmpToken', { targetTenantId: '' })
+  const { vltTmpToken } = (reply as { data: { vltTmpToken: string } }).data
+  const page = `${service.url}/sorrel-ec-logger/zul-wh/tasks/index.html?from=li`
+  const url = `${service.url}/sorrel-ec-base/login/pc/forward?vltTempToken=${vltTmpToken}&service=${encodeURIComponent(page)}`
+  await zhang.open('李四')
+  sendCard({ cardVersion: 9, titleZone: { type: 0, title: '我的任务' }, url, pcOpen: { openType: 4 } })
+  await (await (await zhang.row('我的任务')).waitForSelector('.card'))!.click()
+  await (await shown(page)).waitForSelector('::-p-text(整理 2.0 的发布说明)')
+  const used = service.control.requests().filter(({ query }) => query.vltTempToken === vltTmpToken)
+  expect(used).toEqual([])
 })
 
 it('does nothing in the reader’s name at an address that others have written', async () => {

@@ -4,7 +4,7 @@ import { LogType } from '#constant/logTypes'
 import type { LanguageTable, SharedContext } from '#constant/records'
 import { serviceOrigins } from '#constant/serviceOrigins'
 import { takesSession } from '#constant/sessionPaths'
-import { isSignedIn } from '#constant/signedIn'
+import { behindForeignSignIn, isSignedIn } from '#constant/signedIn'
 import type { DeploymentSettings } from '#constant/deploymentSettings'
 import { createContext, readContext } from '#main/context/context'
 import { createMemberDatabase } from '#main/context/memberDatabase'
@@ -72,11 +72,13 @@ export function createShell(parts: ShellParts): Shell {
   })
   const ownDomains = () => appDomainsOf(deployment, ctx.pcStage, process.env.KORVANE_DOMAIN)
   const applicationPages = new Set<string>()
+  const signInTokens = new Set<string>()
   function openServices() {
-    const places = { ...servicePlaces({ deployment, ctx }), applicationPages }
+    const places = { ...servicePlaces({ deployment, ctx }), applicationPages, signInTokens }
     runtime.setServiceOrigins(serviceOrigins(places), {
       takesSession: (url, use) => takesSession(places, url, use),
       isSignedIn: (url, method) => isSignedIn(places, url, method),
+      behindForeignSignIn: url => behindForeignSignIn(places, url),
     })
   }
   ctx.appDomains = ownDomains()
@@ -110,6 +112,7 @@ export function createShell(parts: ShellParts): Shell {
     loggers,
     mainStore,
     applicationPages,
+    signInTokens,
     deployment,
     async seekDeployment() {
       Object.assign(deployment, await parts.askDeployment())

@@ -35,6 +35,8 @@ export interface Shell {
   readonly sessions: Sessions
   /** On the service's own hosts, as the application service has named them. */
   readonly applicationPages: Set<string>
+  /** With which web pages may sign the user in. */
+  readonly signInTokens: Set<string>
   readonly netProxy: NetProxy
   readonly trayIcon: TrayIcon
   /** A preferences file of the user-data folder, "Preferences_" without a name. */

@@ -1,6 +1,7 @@
 import { appConfig, envFlags } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
 import { logger } from '#common/logger'
+import { askShell, hasShell } from '#common/shell'
 import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { withoutQuery } from './address'
@@ -65,6 +66,8 @@ export async function buildSsoUrl({
   const reply = await insist(() => common.getVltTempToken({ token: user.token, tenant_id: tenant }), pauses)
   if (isError(reply)) refused?.()
   if (isError(reply) || !reply?.vltTmpToken || reply.userExistVlt === false) return url
+  // the shell lets no other token sign the user in
+  if (hasShell()) askShell('know-sign-in', { token: reply.vltTmpToken }).catch(() => {})
 
   const token = encodeURIComponent(reply.vltTmpToken)
   const locale = vuexBridge.getLanguage().alias ?? 'zh_CN'

@@ -199,6 +199,10 @@ export class Requests {
       const isOfService = this.service.isOfService(request.url)
       if (isDocument && !this.service.isPageOfService(request.url)) this.#knowNeighbour(guarded, request.url)
       const led = this.#withLeader(guarded, paused)
+      // a sign-in may have several steps, of which the service itself leads to the next
+      const isStep = led === paused && paused.redirectedRequestId !== undefined
+      const past = isDocument && !isStep && this.service.pastForeignSignIn(led, frames)
+      if (past) return this.#fulfil(channel, requestId, 302, '', { Location: past })
       const more = {
         ...(await this.#lessCookies(guarded, led)),
         ...(isDocument && isOfService && uncached),

@@ -63,6 +63,14 @@ export class ServiceAccess {
     return this.#rules.takesSession(asking, 'caller')
   }
 
+  /** Where a document leads that would put somebody else in the user's place: there he goes as himself. */
+  pastForeignSignIn(paused: Paused, frames: Frames): string | undefined {
+    const { url, headers } = paused.request
+    const isIn = this.isOfService(url) && valueOf(headers, 'Cookie')
+    if (!isIn || this.#isAskedByService(paused, frames)) return undefined
+    return this.#rules.behindForeignSignIn?.(url)
+  }
+
   /**
    * Web views have the user's log-ins for each host of the service, and anybody can lead them to any address there. At
    * another port of the host somebody else may listen, whose own cookies stay.

@@ -169,6 +169,8 @@ export function webViewActions(shell: Shell) {
     'know-application-page': (_window, { url }: { url: string }) =>
       void shell.applicationPages.add(withoutParts(url)),
 
+    'know-sign-in': (_window, { token }: { token: string }) => void shell.signInTokens.add(token),
+
     /** `pageAddress` is that of the hosted page which has asked for it. */
     'web-download': (
       window,

@@ -90,6 +90,8 @@ export interface SessionRules {
   takesSession(url: string, use: SessionUse): boolean
   /** With a request that a web page makes, or that leads to one. */
   isSignedIn(url: string, method: string): boolean
+  /** Where an address leads on that would sign the user in as somebody else. */
+  behindForeignSignIn?(url: string): string | undefined
 }
 export interface Login {
   username: string
