@@ -81,11 +81,14 @@ it('selects what was written and nothing around it, and leaves the cursor in the
   expect(selected).toContain('第92条')
 
   const copied = async () => (await zhang.stage.look()).copied.replace(/\s/g, '')
-  await keyboard.down('Control')
-  await keyboard.press('c', { commands: ['Copy'] })
-  await keyboard.up('Control')
-  await until('the copy', async () => (await copied()) === selected.replace(/\s/g, ''))
-  expect(await seen()).toEqual({ selected, isWriting: true })
+  for (const key of ['c', 'Insert'] as const) {
+    await zhang.stage.copy({ text: '' })
+    await keyboard.down('Control')
+    await keyboard.press(key, { commands: ['Copy'] })
+    await keyboard.up('Control')
+    await until('the copy', async () => (await copied()) === selected.replace(/\s/g, ''))
+    expect(await seen()).toEqual({ selected, isWriting: true })
+  }
   await text.click({ button: 'right' })
   await zhang.stage.copy({ text: '' })
   await zhang.press('复制')

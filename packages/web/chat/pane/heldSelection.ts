@@ -3,11 +3,13 @@ import { isInField, isPageCovered } from '#web/base'
 
 const highlight = 'held-selection'
 const modifiers = ['Control', 'Meta', 'Shift', 'Alt']
+/** With the control key, or the one that a Mac has for it. */
+const copying = ['c', 'C', 'Insert']
 
 /**
  * An input method takes a letter only where the cursor was before the key. So who selects a text in the area, or presses
- * nothing, has the cursor back at once. But the page has one selection, and the cursor takes it: what was selected stays marked until the next
- * letter, and is selected again for a press and for copying.
+ * nothing, has the cursor back at once. But the page has one selection, and the cursor takes it: what was selected stays
+ * marked until the next letter, and is selected again for a press and for copying.
  */
 export function useHeldSelection(area: () => HTMLElement | null, write: () => void) {
   let held: Range | undefined
@@ -48,7 +50,7 @@ export function useHeldSelection(area: () => HTMLElement | null, write: () => vo
 
   function onKey({ key, ctrlKey, metaKey }: KeyboardEvent) {
     if (modifiers.includes(key)) return
-    const isCopying = (ctrlKey || metaKey) && key.toLowerCase() === 'c'
+    const isCopying = (ctrlKey || metaKey) && copying.includes(key)
     if (isCopying && getSelection()?.type !== 'Range') return giveBack()
     letGo()
   }
