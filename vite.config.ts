@@ -1,8 +1,8 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
+import { vuePlugin } from './packages/web/base/vuePlugin.ts'
 
 const root = import.meta.dirname
 const pages = join(root, 'app/renderer')
@@ -17,7 +17,7 @@ const documents = readdirSync(pages)
 
 export default defineConfig({
   root: pages,
-  plugins: [vue(), iconsPlugin()],
+  plugins: [vuePlugin(), iconsPlugin()],
   build: {
     emptyOutDir: true,
     target: 'esnext',

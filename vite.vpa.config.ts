@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
+import { vuePlugin } from './packages/web/base/vuePlugin.ts'
 
 const pages = join(import.meta.dirname, 'app/renderer/vpa')
 
@@ -26,7 +26,7 @@ function revision() {
 export default defineConfig({
   root: pages,
   base: './',
-  plugins: [vue(), iconsPlugin()],
+  plugins: [vuePlugin(), iconsPlugin()],
   define: {
     __BUILD_INFO__: JSON.stringify({ time, target: 'Korvane', hash: revision() }),
   },

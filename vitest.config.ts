@@ -1,13 +1,13 @@
-import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { iconsPlugin } from './packages/web/base/icons/plugin.ts'
+import { vuePlugin } from './packages/web/base/vuePlugin.ts'
 import { leftOut } from './scripts/linuxTests.ts'
 
 /** Contexts in a few threads. A process or thread for each file would spend most of its time on starting. */
 const pool = 'vmThreads'
 
 export default defineConfig({
-  plugins: [vue(), iconsPlugin()],
+  plugins: [vuePlugin(), iconsPlugin()],
   // Worktrees may share their packages, but not what a run makes of them.
   cacheDir: '.cache/vite',
   test: {

@@ -17,6 +17,18 @@ it.each([
     true,
   ],
   ['one with classes', svg('<style>.a{fill:#fff}</style><path class="a" d="M3 3h18v18z"/>'), true],
+  [
+    'one with colours by classes, as drawing programs export it',
+    svg(
+      '<defs><style>.a{fill:url(#b)}.c{fill:url("#d")}</style><linearGradient id="b"/><linearGradient id="d" href="#b"/></defs><path class="a" d="M3 3h18v18z"/>',
+    ),
+    true,
+  ],
+  [
+    'many colours',
+    svg(levels(40, at => `<radialGradient id="a${at}"/><path fill="url(#a${at})" d="M0 0h9v9z"/>`)),
+    true,
+  ],
   ['one that shows its parts again', svg('<g id="a"><path d="M0 0h9"/></g><use href="#a" x="9"/>'), true],
   [
     'parts that hold each other',
@@ -45,6 +57,10 @@ it.each([
       '<path style="stroke-&bsol;64 asharray:.01"/>',
       '<!DOCTYPE svg PUBLIC "-//W3C//DTD XHTML 1.0 Strict//EN" "x">',
     ),
+  ['a picture behind it', svg('<style>svg{background:url( "data:image/svg+xml,")}</style>'), false],
+  [
+    'a picture behind it, in other words',
+    svg('<style>svg{background:image-set("data:image/svg+xml,")}</style>'),
     false,
   ],
   ['parts under other names', svg('&a;', '<!DOCTYPE svg [<!ENTITY a "<rect/>">]>'), false],

@@ -1,8 +1,8 @@
 import { join } from 'node:path'
-import vue from '@vitejs/plugin-vue'
 import puppeteer from 'puppeteer-core'
 import { type InlineConfig, build, preview } from 'vite'
 import { iconsPlugin } from '#web/base/icons/plugin'
+import { vuePlugin } from '#web/base/vuePlugin'
 import { findChromium } from '../scripts/setup.js'
 
 const root = join(import.meta.dirname, '..')
@@ -15,7 +15,7 @@ async function serveKit() {
     configFile: false,
     root: pages,
     logLevel: 'error',
-    plugins: [vue(), iconsPlugin()],
+    plugins: [vuePlugin(), iconsPlugin()],
     build: {
       outDir: join(root, '.cache/kit'),
       emptyOutDir: true,

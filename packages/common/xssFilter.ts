@@ -1,4 +1,5 @@
 import DOMPurify from 'dompurify'
+import { withoutKnots } from './bearableText'
 import { logger } from './logger'
 import { pictureAddress } from './pictureAddress'
 import { remembered } from './remembered'
@@ -30,16 +31,17 @@ interface Limits {
 
 function filter(limits: Limits, finish = (markup: string) => markup) {
   const options = { ALLOWED_TAGS: elements, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false, ...limits }
-  const clean = remembered(markup => finish(DOMPurify.sanitize(markup, options)), 300)
+  const clean = remembered(markup => withoutKnots(finish(DOMPurify.sanitize(markup, options))), 300)
   return (markup: unknown) => {
-    if (typeof markup !== 'string' || !/[<&]/.test(markup)) return markup
+    if (typeof markup !== 'string') return markup
+    if (!/[<&]/.test(markup)) return withoutKnots(markup)
     try {
       // without a document it would hand everything back uncleaned
       if (DOMPurify.isSupported) return clean(markup)
     } catch (error) {
       logger.error({ message: '标签过滤失败', extra: { error } })
     }
-    return htmlEscape(markup)
+    return htmlEscape(withoutKnots(markup))
   }
 }
 

@@ -9,16 +9,22 @@ const longest = 5_000_000
 /** Milliseconds. */
 const patience = 3000
 const idleFor = 10_000
+/** What was late may have met a busy computer. */
+const lateFor = 60_000
 const mostKnown = 100
 
-/** As it looks, in its own size, and sharp when it is shown larger. */
+/**
+ * As it looks, in its own size, and an icon sharp when it is shown larger. A million pixels take a tenth of a second, and
+ * ten times that on a busy computer.
+ */
 const picture = `async bytes => {
   const drawing = new Image()
   drawing.src = 'data:image/svg+xml;base64,' + bytes
   await drawing.decode()
   const { naturalWidth: width, naturalHeight: height } = drawing
   const longer = Math.max(width, height)
-  const scale = Math.min(Math.max(4, 512 / longer), 4096 / longer)
+  const most = Math.min(Math.max(1024, longer), 4096) / longer
+  const scale = Math.min(Math.max(4, 512 / longer), most)
   const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale))
   canvas.getContext('2d').drawImage(drawing, 0, 0, canvas.width, canvas.height)
   const pixels = new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer()).toBase64()
@@ -34,7 +40,8 @@ const picture = `async bytes => {
 export class Drawings {
   #page: WebPage | undefined
   #idle: ReturnType<typeof setTimeout> | undefined
-  #last: Promise<unknown> = Promise.resolve()
+  #isBusy = false
+  readonly #waiting: (() => Promise<void>)[] = []
   readonly #known = new Map<string, Promise<string | undefined>>()
 
   constructor(private readonly core: Core) {}
@@ -52,14 +59,24 @@ export class Drawings {
     this.#known.delete(key)
     this.#known.set(key, drawn)
     if (this.#known.size > mostKnown) this.#known.delete(this.#known.keys().next().value!)
-    void drawn.then(found => found === undefined && this.#known.delete(key))
+    void drawn.then(found => {
+      if (!found) setTimeout(() => this.#known.delete(key), found === undefined ? 0 : lateFor).unref()
+    })
     return drawn
   }
 
   #inTurn(svg: Uint8Array) {
-    const drawn = this.#last.then(() => this.#draw(svg)).catch(() => undefined)
-    this.#last = drawn
-    return drawn
+    return new Promise<string | undefined>(done => {
+      this.#waiting.push(async () => done(await this.#draw(svg).catch(() => undefined)))
+      if (!this.#isBusy) void this.#drawAll()
+    })
+  }
+
+  /** The newest first: a chat full of those that take too long keeps no other page waiting. */
+  async #drawAll() {
+    this.#isBusy = true
+    for (let next = this.#waiting.pop(); next; next = this.#waiting.pop()) await next()
+    this.#isBusy = false
   }
 
   async #draw(svg: Uint8Array) {
