@@ -57,6 +57,8 @@ it.each([
       '<path style="stroke-&bsol;64 asharray:.01"/>',
       '<!DOCTYPE svg PUBLIC "-//W3C//DTD XHTML 1.0 Strict//EN" "x">',
     ),
+    false,
+  ],
   ['a picture behind it', svg('<style>svg{background:url( "data:image/svg+xml,")}</style>'), false],
   [
     'a picture behind it, in other words',

@@ -4,7 +4,7 @@ import { ownMarkup, xssFilter } from '#common/xssFilter'
 import ErrorBoxView from './components/cleanCacheConfirm/ErrorBoxView.vue'
 
 const inTemplate = (title: string) =>
-  mount(ErrorBoxView, { props: { title }, global: { stubs: { teleport: true } } })
+  mount(ErrorBoxView, { props: { title, success() {}, error() {} }, global: { stubs: { teleport: true } } })
     .find('.title')
     .text()
 
