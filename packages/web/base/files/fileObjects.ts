@@ -47,6 +47,7 @@ async function download(address: string, name: string): Promise<LocalFile> {
   const response = await fetch(address, { headers: asPicture })
   if (!response.ok) throw new Error(`sourceToFile: 下载文件失败 (${response.status})`)
   const content = await readBeginning(response.body, mostBytes)
+  if (content.length === mostBytes) throw new Error('sourceToFile: 文件过大')
   return new File([content], name, { type: response.headers.get('Content-Type') ?? '' })
 }
 
