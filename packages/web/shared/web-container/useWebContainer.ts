@@ -257,8 +257,10 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
   })
 
   function onMessage(channel: string, record: unknown, source?: unknown) {
-    if (channel !== 'webview-click') talk.hear(channel, record, source)
-    else if (props.addClickListener) document.body.click()
+    if (channel !== 'webview-click') return talk.hear(channel, record, source)
+    // what the client shows in answer, the user has asked for
+    dispatchEvent(new Event(channel))
+    if (props.addClickListener) document.body.click()
   }
 
   let endOwnMenu = () => {}
