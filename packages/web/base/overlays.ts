@@ -44,9 +44,6 @@ function onAnyText(event: InputEvent) {
   if (target instanceof Element) open.findLast(({ box }) => box.value?.contains(target))?.writing.note(target)
 }
 
-/** The border of the window lies outside of the page, and is dimmed with it. */
-const dimBorder = () => void document.body.toggleAttribute('data-dimmed', open.some(isDialog))
-
 function add(overlay: Overlay) {
   if (!open.length) document.addEventListener('beforeinput', onAnyText, { capture: true })
   open.push(overlay)
@@ -58,7 +55,6 @@ function drop(overlay: Overlay) {
   if (at < 0) return
   open.splice(at, 1)
   endEscape(overlay.key)
-  dimBorder()
   if (!open.length) document.removeEventListener('beforeinput', onAnyText, { capture: true })
 }
 
@@ -149,7 +145,6 @@ export function useOverlay({
     add(overlay)
     keepFromDoubleClick()
     await nextTick()
-    dimBorder()
     if (!box.value) return
     if (!box.value.contains(document.activeElement)) {
       const first = box.value.querySelector<HTMLElement>('[data-autofocus]') ?? box.value
