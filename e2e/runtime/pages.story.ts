@@ -661,6 +661,16 @@ onEverySurface(stage => {
     expect(await asked(call)).toEqual(['tel:10086', '', 'foreground-tab'])
     expect(await web.evaluate('location.pathname')).toBe('/asks')
     expect(runtime.windows.all()).toHaveLength(1)
+    // What is there already goes on by itself.
+    site.answers['/leads'] = (_request, response) => {
+      response.setHeader('content-type', 'text/html')
+      response.end(`<iframe name="main"></iframe><script>
+        open('/inner', 'main')
+        onload = () => frames.main.location.pathname === '/inner' && open('/led', '_self')
+      </script>`)
+    }
+    await web.load(`${site.url}/leads`)
+    await until(() => web.url === `${site.url}/led`)
     // A click is good for one window, however the page opens it.
     for (const [first, second] of [
       [`open('/first')`, `open('/second')`],

@@ -15,12 +15,25 @@ function keepAddresses() {
   return (address: string) => void (address.startsWith('blob:') && shown.add(address))
 }
 
+/** What is there already: the page itself, the one around it, or a frame in it. */
+function placeNamed(name = '') {
+  if (name === '_self') return window
+  if (name === '_parent') return parent
+  if (name === '_top') return top
+  return [...document.querySelectorAll('iframe')].find(frame => name && frame.name === name)?.contentWindow
+}
+
 /** In place of the page's own call. Pages expect a window back, and write into it or lead it on. */
 export function createOpenCall(open: Open, keepClick: KeepClick): typeof window.open {
   const keep = keepAddresses()
 
   return (url = '', name, features = '') => {
     const address = url ? new URL(url, document.baseURI).href : 'about:blank'
+    const place = placeNamed(name)
+    if (place) {
+      if (url) place.location.href = address
+      return place
+    }
     const ask = (given: string) => {
       keep(given)
       return open(given, name, features)
