@@ -552,9 +552,9 @@ onEverySurface(stage => {
     await guest.evaluate(askFor('/act'))
     for (const address of ['/act', `${otherPort}/leads-on`]) {
       await guest.load(`${site.url}/page.html`)
-      const left = next(guest, 'navigated')
+      const before = heard.length
       await guest.evaluate(`location.href = '${address}'`)
-      await left
+      await until(() => heard.length > before)
     }
     expect(heard).toEqual([
       ['/page.html', 'token=b'],

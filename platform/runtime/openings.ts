@@ -1,4 +1,4 @@
-import type { Channel } from '#runtime/browser/connection'
+import type { Channel, Commands } from '#runtime/browser/connection'
 import { clickLasts } from '#runtime/messageForm'
 import { clientWorld } from '#runtime/preload'
 
@@ -16,12 +16,25 @@ async function lastPress(channel: Channel, frameId: string) {
   return Date.now() - time > clickLasts ? 0 : time
 }
 
+type FrameTree = Commands['Page.getFrameTree']['returnType']['frameTree']
+const framesIn = ({ frame, childFrames = [] }: FrameTree): string[] => [
+  frame.id,
+  ...childFrames.flatMap(framesIn),
+]
+
+/** The same for all frames of a process. The browser knows of a click that none of them has noted: it is a new one. */
+async function newestPress(channel: Channel) {
+  const { frameTree } = await channel.send('Page.getFrameTree')
+  const presses = framesIn(frameTree).map(frameId => lastPress(channel, frameId).catch(() => 0))
+  return Math.max(...(await Promise.all(presses))) || Date.now()
+}
+
 /**
  * The windows that links, forms and frames of a web page open after a click. The browser counts each click once, and
  * says so before it asks for the window.
  */
 export class Openings {
-  readonly #asked: string[] = []
+  readonly #asked: { url: string; pressed: Promise<number> }[] = []
   /** Links clicked with the middle button, or while a key was held. The browser does not say who has done so. */
   readonly #links = new Map<string, Promise<number>>()
 
@@ -30,7 +43,9 @@ export class Openings {
 
   watch(channel: Channel) {
     channel.on('Page.windowOpen', ({ url, userGesture }) => {
-      if (userGesture && this.#asked.push(url) > mostAwaited) this.#asked.shift()
+      if (!userGesture) return
+      const pressed = newestPress(channel).catch(() => 0)
+      if (this.#asked.push({ url, pressed }) > mostAwaited) this.#asked.shift()
     })
     channel.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
       if (disposition === 'currentTab') return
@@ -57,15 +72,14 @@ export class Openings {
     })
   }
 
-  /** Whether the user has clicked for it. Answers so once. */
-  take(url: string) {
-    const at = this.#asked.indexOf(url)
-    if (at >= 0) this.#asked.splice(at, 1)
-    return at >= 0
+  /** When the user has clicked for it, or 0. Answers so once. */
+  async take(url: string) {
+    const at = this.#asked.findIndex(asked => asked.url === url)
+    const [asked] = at < 0 ? [] : this.#asked.splice(at, 1)
+    return asked ? asked.pressed : this.#takeLink(url)
   }
 
-  /** When the user has clicked on the link, or 0. */
-  async takeLink(url: string) {
+  async #takeLink(url: string) {
     const pressed = this.#links.get(url)
     this.#links.delete(url)
     return (await pressed) ?? 0

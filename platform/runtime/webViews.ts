@@ -154,9 +154,8 @@ export class WebViews {
     for (let turn = 0; !this.#stopped.has(url) && turn < 20; turn++) await sleep(10)
     const { headers = {}, postDataEntries } = this.#stopped.get(url) ?? {}
     if (!page) return
-    const click = page.openings.take(url) ? page.askPage('lastClick') : page.openings.takeLink(url)
     // A script may have used the same click.
-    const byUser = page.useClick(Number(await click.catch(() => 0)))
+    const byUser = page.useClick(await page.openings.take(url))
     page.emit('openRequested', {
       url,
       frameName,

@@ -1,5 +1,4 @@
 import { clickLasts } from '#runtime/messageForm'
-import type { Port } from '#runtime/page/port'
 
 /** By this name the shell finds it in frames, too, which have no line to it. */
 const world = globalThis as { lastPress?: number }
@@ -14,12 +13,10 @@ export function noteClicks() {
  * Tells of which click or key of the user a page's wish may come: when that was, or 0 without one. Whoever grants a
  * wish for each click compares the times.
  */
-export function followClicks(port: Port) {
+export function followClicks() {
   const recent = () => {
     const { lastPress = 0 } = world
     return Date.now() - lastPress > clickLasts ? Date.now() : lastPress
   }
-  // For windows that the browser has let a link open: for it the click is used up by then.
-  port.offer({ lastClick: recent })
   return () => (navigator.userActivation.isActive ? (world.lastPress = recent()) : 0)
 }

@@ -57,7 +57,7 @@ export default function start(
   restCaret()
   port.open()
   const { id, kind, data } = page
-  const lastClick = followClicks(port)
+  const lastClick = followClicks()
   const { calls, keepClick } = windowCalls(port, lastClick)
   const { sendSync, on } = port
   const [invoke, post] = [forPreload(port.invoke), forPreload(port.send)]
