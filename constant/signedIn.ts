@@ -38,15 +38,20 @@ export function isOwnPath(
  * Where an address leads on that signs its visitor in by a token. Unless the client has asked for it, the token may be
  * anybody's, and the user would go on as that member.
  */
-export function behindForeignSignIn(places: ServicePlaces, address: string): string | undefined {
+export function behindForeignSignIn(
+  places: ServicePlaces,
+  address: string,
+  steps = mostSteps,
+): string | undefined {
   const { origin, pathname, searchParams } = new URL(address)
   if (!/\/(login\/pc\/forward|cas\/login)\//.test(namesIn(pathname))) return undefined
+  if (!steps) return `${origin}/`
   const isForeign = [...searchParams].some(
     ([name, token]) => token && /^(vltTempToken|token)$/i.test(name) && !places.signInTokens?.has(token),
   )
   const named = URL.parse(searchParams.get('service') ?? '', origin)?.href
   const further = webOrigin(named) && named ? named : `${origin}/`
-  return behindForeignSignIn(places, further) ?? (isForeign ? further : undefined)
+  return behindForeignSignIn(places, further, steps - 1) ?? (isForeign ? further : undefined)
 }
 
 const forward = /^\/([\w-]+\/)?login\/pc\/forward$/

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { defaultSettings } from '#constant/deploymentSettings'
-import { isSignedIn } from '#constant/signedIn'
+import { behindForeignSignIn, isSignedIn } from '#constant/signedIn'
 import { decodeUriFully, highlightText } from '#common/text'
 import { translate } from '#common/translate'
 import { IMAppNotice } from '#im/cache/messages/parts/appNotice'
@@ -54,6 +54,7 @@ const readers: [what: string, begins: string, repeated: string, read: (text: str
   ['the address of a page', '%', '25', address => decodeUriFully(address)],
   ['an address of the service', `${service}/%`, '25', address => isSignedIn(places, address)],
   ['log-ins one after the other', service, '/cas/login?service=', address => isSignedIn(places, address)],
+  ['the last of them', service, '/cas/login?service=', address => behindForeignSignIn(places, address)],
   ['the address of a photo', '', 'default_avatar.', address => thumbnailAddress(address)],
   ['blocks of code', '', '```\n', normalizeMarkdownFences],
   ['a block of many lines', '```\n', '\n', text => normalizeMarkdownFences(`${text}- a\n\`\`\``)],
