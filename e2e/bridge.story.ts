@@ -99,6 +99,7 @@ it('answers each action once, and says of others that nobody does', async () => 
     'listen-window-open': [{ id: 0 }],
     'open-context-menu': [{ id: 0, partition: 'persist:webview', x: 0, y: 0 }],
     'know-application-page': [{ url: 'https://a.example/app' }],
+    'know-sign-in': [{ token: 'T' }],
     'web-download': [{ showAlert: false, downloadPath: 'http://127.0.0.1:1/nothing' }],
     // by now the sign-in page has given its window its own size
     'win-maximize': [],

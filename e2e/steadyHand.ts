@@ -42,16 +42,31 @@ async function becomePressable(element: Element, offset: Point | undefined, limi
 const patience = 10_000
 const { clickablePoint } = ElementHandle.prototype
 
-/** Every click and every hovering asks for this place. */
-ElementHandle.prototype.clickablePoint = async function (offset) {
-  const element = this as ElementHandle<Element>
-  const obstacle = await element.evaluate(becomePressable, offset, patience)
+async function pointOf(element: ElementHandle, offset?: Point): Promise<Point> {
+  const obstacle = await (element as ElementHandle<Element>).evaluate(becomePressable, offset, patience)
   if (obstacle) {
     // a locator tries again, and does not say why it gave up
     console.error(`cannot be pressed: ${obstacle}`)
     throw new Error(`cannot be pressed: ${obstacle}`)
   }
-  return clickablePoint.call(this, offset)
+  return clickablePoint.call(element, offset)
+}
+
+/** In ms. Where the hand still is, a button may just have changed its meaning, which takes a look. */
+const look = 550
+const hands = new WeakMap<object, Point>()
+
+/** Every click and every hovering asks for this place. */
+ElementHandle.prototype.clickablePoint = async function (offset) {
+  const page = this.frame.page()
+  let point = await pointOf(this, offset)
+  const hand = hands.get(page)
+  if (hand && Math.hypot(point.x - hand.x, point.y - hand.y) < 60) {
+    await new Promise(done => setTimeout(done, look))
+    point = await pointOf(this, offset)
+  }
+  hands.set(page, point)
+  return point
 }
 
 /** In ms. So long Enter, and the blank that presses a button, are for what had the focus before. */
