@@ -101,7 +101,8 @@ it('opens what a partner’s page writes or puts together itself, in a frame too
   const page = await openPartner()
   await page.evaluate(() => {
     document.body.append(document.createElement('iframe'))
-    const form = '<form id="sending" method="post" target="_blank"><input name="has" value="posted"></form>'
+    const form =
+      '<form id="sending" action="#sent" method="post" target="_blank"><input name="has" value="posted"></form>'
     document.body.insertAdjacentHTML('beforeend', form)
   })
   const frame = page.frames().at(-1)!

@@ -72,6 +72,11 @@ export class Openings {
     })
   }
 
+  /** Whether the page opens the window itself, after a click. */
+  has(url: string) {
+    return this.#asked.some(asked => asked.url === url)
+  }
+
   /** When the user has clicked for it, or 0. Answers so once. */
   async take(url: string) {
     const at = this.#asked.findIndex(asked => asked.url === url)

@@ -20,6 +20,9 @@ type Pattern = {
   requestStage?: 'Response'
 }
 
+/** As requests name it: the place within the page stays with the browser. */
+export const withoutPlace = (url: string) => url.replace(/#.*/s, '')
+
 interface Guarded {
   channel: Channel
   frames: Frames
@@ -107,7 +110,7 @@ export class Requests {
   postInstead(channel: Channel, post: NonNullable<Guarded['post']>) {
     const guarded = [...this.#guarded].find(known => known.channel === channel)
     if (!guarded) return
-    guarded.post = post
+    guarded.post = { ...post, url: withoutPlace(post.url) }
     this.#watch(guarded)
   }
 

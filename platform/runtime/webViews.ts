@@ -3,6 +3,7 @@ import type { ProtocolEvents } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import { guestAddress } from '#runtime/messageForm'
 import type { ShownPage } from '#runtime/page'
+import { withoutPlace } from '#runtime/requests'
 import type { Target, TargetInfo } from '#runtime/targets'
 import type { LoadFailure, OpenRequest, Page } from '#runtime/types'
 import { WebPage } from '#runtime/webPage'
@@ -54,7 +55,7 @@ export class WebViews {
   readonly #pages = new Map<string, WebPage>()
   readonly #awaited = new Map<string, (target: Target) => void>()
   readonly #nameless = new Map<string, Target>()
-  readonly #stopped = new Map<string, Request>()
+  readonly #stopped = new Map<string, Partial<Request>>()
 
   constructor(private readonly core: Core) {
     const { browser, messages } = core
@@ -103,12 +104,14 @@ export class WebViews {
     const { channel, info, gone, run } = target
     this.#nameless.set(info.targetId, target)
     void gone.then(() => this.#nameless.delete(info.targetId))
-    channel.on('Fetch.requestPaused', ({ request, requestId }) => {
+    const know = (url: string, request: Partial<Request>) => {
       if (!this.#nameless.has(info.targetId)) return
-      this.#stopped.set(request.url, request)
-      void gone.then(() => this.#stopped.delete(request.url))
-      void requestId
-    })
+      this.#stopped.set(url, request)
+      void gone.then(() => this.#stopped.delete(url))
+    }
+    channel.on('Fetch.requestPaused', ({ request }) => know(request.url, request))
+    // a site's own worker has answered, and no request goes out
+    channel.on('Page.frameNavigated', ({ frame }) => know(frame.url, {}))
     run(send => {
       send('Page.enable')
       send('Runtime.enable')
@@ -151,9 +154,13 @@ export class WebViews {
   }
 
   async #askForWindow(page: WebPage | undefined, url: string, frameName: string, disposition: string) {
-    for (let turn = 0; !this.#stopped.has(url) && turn < 20; turn++) await sleep(10)
-    const { headers = {}, postDataEntries } = this.#stopped.get(url) ?? {}
     if (!page) return
+    const asked = withoutPlace(url)
+    // A busy browser takes its time to ask for the page, and only then says what a form sends. Links that a key or the
+    // middle button opens never get that far.
+    const turns = () => (/^https?:/.test(url) && page.openings.has(url) ? 300 : 20)
+    for (let turn = 0; !this.#stopped.has(asked) && turn < turns(); turn++) await sleep(10)
+    const { headers = {}, postDataEntries } = this.#stopped.get(asked) ?? {}
     // A script may have used the same click.
     const byUser = page.useClick(await page.openings.take(url))
     page.emit('openRequested', {
