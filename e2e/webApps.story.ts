@@ -126,6 +126,8 @@ it('opens what a partner’s page writes or puts together itself, in a frame too
       way,
       script,
     )
+    // of several windows within half a second only the first opens
+    await new Promise(done => setTimeout(done, 600))
     await place.click(`[id="${way}"]`)
     await until(`the page that was ${way}`, async () => {
       const opened = page.browser().targets()
