@@ -104,7 +104,8 @@ const lists = {
 const call = { meetingId: 'm', meetingCode: '1', inviterId: '2001', joinUrl: '' }
 const push = (category: string) => service.control.push({ member: 1001, category, attributes: call })
 
-describe.for([100, 350])('%s ms after the page has changed, a click means what lay there', late => {
+// a busy page tells of its change some 50 ms late, and what is older than 400 ms has been seen
+describe.for([100, 300])('%s ms after the page has changed, a click means what lay there', late => {
   it('opens a chat though another one has come to the top', async () => {
     await zhang.open('李四')
     const before = await names()
