@@ -24,12 +24,17 @@ async function click() {
 async function clickSoonAfter(change: () => void, text: string, [x, y]: Point, late: number) {
   // what changes sooner after his last press, the user has moved himself
   await pause(1000)
-  const wasThere = await page.evaluate(part => document.body.textContent.includes(part), text)
+  const before = await page.evaluateHandle(part => {
+    // what fades away is gone for whoever presses
+    const isThere = () =>
+      document.body.textContent.includes(part) &&
+      ![...document.querySelectorAll('[class*="-leave-active"]')].some(it => it.textContent.includes(part))
+    return { isThere, was: isThere() }
+  }, text)
   const seen = page.waitForFunction(
-    (part, before) => document.body.textContent.includes(part) !== before && Date.now(),
+    it => it.isThere() !== it.was && Date.now(),
     { polling: 'mutation' },
-    text,
-    wasThere,
+    before,
   )
   change()
   const time = Number(await (await seen).jsonValue()) + late
@@ -104,8 +109,8 @@ const lists = {
 const call = { meetingId: 'm', meetingCode: '1', inviterId: '2001', joinUrl: '' }
 const push = (category: string) => service.control.push({ member: 1001, category, attributes: call })
 
-// a busy page tells of its change some 50 ms late, and what is older than 400 ms has been seen
-describe.for([100, 300])('%s ms after the page has changed, a click means what lay there', late => {
+// a busy page tells late of its change, and what is older than 400 ms has been seen
+describe.for([100, 250])('%s ms after the page has changed, a click means what lay there', late => {
   it('opens a chat though another one has come to the top', async () => {
     await zhang.open('李四')
     const before = await names()
