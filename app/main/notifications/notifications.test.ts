@@ -95,7 +95,7 @@ it('takes a click for the notice that it was meant for, and for none that has on
   expect(told().filter(([channel]) => channel === callback)).toEqual([[callback, 'a']])
 })
 
-it('takes a click on a chat in which one message follows the other, and none on another chat', async () => {
+it('takes a click on busy chats for the notice that lay there when the hand set out', async () => {
   const tellOf = (title: string, id: string) => growl(title, { tag: 'newMessage', data: { id } })
   const click = () => client.ipc.invoke(popUp().page, 'notification.custom.click', { id: cards().at(-1)!.id })
   for (const title of ['1', '2', '3']) {
@@ -105,13 +105,25 @@ it('takes a click on a chat in which one message follows the other, and none on 
   }
   await tellOf('4', 'busy')
   expect(await click()).toBe(true)
-  await tellOf('5', 'quiet')
-  await ready()
-  await vi.advanceTimersByTimeAsync(400)
-  await tellOf('6', 'busy')
-  await ready()
-  expect(await click()).toBe(false)
-  expect(told().filter(([channel]) => channel === callback)).toEqual([[callback, '4']])
+  // In turns, neither stays for long enough to be seen and clicked.
+  for (const title of ['5', '6', '7', '8']) {
+    await tellOf(title, Number(title) % 2 ? 'busy' : 'other')
+    await ready()
+    await vi.advanceTimersByTimeAsync(250)
+  }
+  expect(await click()).toBe(true)
+  expect(told()).toEqual([
+    [release, '1'],
+    [release, '2'],
+    [release, '3'],
+    [callback, '4'],
+    [release, '4'],
+    [release, '5'],
+    [release, '6'],
+    [callback, '7'],
+    [release, '7'],
+    [release, '8'],
+  ])
 })
 
 it('puts a notice in the place of the one with its tag, shown or waiting', async () => {

@@ -6,6 +6,7 @@ import { normalizeWindowHeight, notificationGeometry } from '#main/notifications
 import { type CustomNotification, notificationOf } from '#main/notifications/item'
 import { originOf } from '#main/notifications/origin'
 import { createPopUpWindow } from '#main/notifications/popUpWindow'
+import { createSeenNotices } from '#main/notifications/seenNotices'
 import { createSystemNotices } from '#main/notifications/systemNotices'
 import { isMac } from '#main/platform'
 import type { Shell } from '#main/types'
@@ -15,8 +16,6 @@ import { whileUserRests } from '#main/windows/whileUserRests'
 const windowPatience = 10_000
 /** A pop-up that has not drawn itself by then is left to the desktop's own notices. */
 const readyPatience = 3000
-/** So long a click that is on its way cannot be called back: it was for what lay there before. */
-const onItsWay = 400
 /** A drag to the right by so much dismisses the pop-up, when it goes that much further aside than up or down. */
 const dismissal = { distance: 110, slope: 1.5 }
 
@@ -38,6 +37,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
   const { runtime, loggers, ctx, windowManager } = shell
   const { logger } = loggers
   const origin = originOf(runtime)
+  const seen = createSeenNotices(origin.release)
   const showBySystem = createSystemNotices(runtime.desktop.notifications, origin, logger)
   const popUp = createPopUpWindow(
     shell,
@@ -52,9 +52,6 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
   let current: CustomNotification | undefined
   let queue: Waiting[] = []
   let timer: NodeJS.Timeout | undefined
-  /** While `current` is on its way to the screen, and until the hand can have seen it. */
-  let isNew = true
-  let settling: NodeJS.Timeout | undefined
   let dragOrigin: Bounds | undefined
 
   const memberId = () => ctx.userInfo?.member_id
@@ -97,17 +94,15 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
 
   function showNew(item: CustomNotification) {
     dragOrigin = undefined
-    isNew = true
-    clearTimeout(settling)
-    settling = undefined
     void render(item)
   }
 
-  /** To the hand that is on its way there, another message of the same chat is the same notice. */
   function replace(shown: CustomNotification, item: CustomNotification) {
-    origin.release(shown)
-    if (!leadsAs(shown, item)) return showNew(item)
+    const isSame = leadsAs(shown, item)
+    if (isSame || !seen.has(shown)) origin.release(shown)
+    if (!isSame) return showNew(item)
     item.id = shown.id
+    seen.renew(item)
     void render(item)
   }
 
@@ -135,6 +130,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     dragOrigin = undefined
     const closed = current
     current = undefined
+    seen.clear(closed)
     if (closed && notifyOrigin) origin.release(closed)
     const window = popUp.find()
     window?.webContents.send('notification.custom.hide')
@@ -143,9 +139,6 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     const next = queue.shift()
     if (next) showNew(next.item)
   }
-
-  /** Without an id, whatever is shown. */
-  const isMeant = (id = current?.id) => !isNew && current?.id === id
 
   return {
     showNotification(request: NotificationRequest, pageId: number): Answer {
@@ -171,13 +164,14 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     },
 
     closeActiveNotification(id?: string) {
-      if (!current || !isMeant(id)) return false
+      if (!current || seen.meant(id) !== current) return false
       close()
       return true
     },
     clickActiveNotification(id?: string) {
-      if (!current || !isMeant(id)) return false
-      origin.tellClick(current)
+      const meant = seen.meant(id)
+      if (!meant) return false
+      origin.tellClick(meant)
       close()
       return true
     },
@@ -192,7 +186,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
       item.windowHeight = normalizeWindowHeight(height)
       await place()
       if (item === current) await window.show()
-      if (item === current) settling ??= setTimeout(() => (isNew = false), onItsWay)
+      if (item === current) seen.add(item)
       // It may have been closed while it came up.
       if (!current) await window.hide()
     },
