@@ -51,11 +51,9 @@ export function clearableFolders(profile: string): string[] {
   ]
 }
 
-/** Where the browser leaves a dump (`.dmp`, with its `.meta`) of each process that crashed. */
-export function crashFolder(profile: string): string | undefined {
-  const config = join(profile, 'config')
-  if (!existsSync(config)) return undefined
-  return readdirSync(config)
-    .map(brand => join(config, brand, 'Crash Reports/pending'))
-    .find(folder => existsSync(folder))
-}
+/** By itself the browser would mix its dumps with those of the user's own browser. */
+export const crashPlace = (profile: string): string => join(profile, 'crashes')
+
+/** Where it leaves a dump (`.dmp`) of each process that crashed: Windows has a name of its own for that. */
+export const crashFolder = (profile: string): string | undefined =>
+  ['pending', 'reports'].map(name => join(crashPlace(profile), name)).find(folder => existsSync(folder))
