@@ -115,6 +115,8 @@ export interface KindRecord {
   /** The data-sync channels that its page accepts. */
   accepts: readonly string[]
 }
+/** A kind without a number could not be asked for. */
+type KindTable = Partial<Record<keyof typeof BrowserType, KindRecord>>
 
 const M = BrowserMode
 const satellite = M.Singleton | M.Inject | M.FollowMainWindow | M.Lazy | M.NotPermenent
@@ -193,7 +195,7 @@ export const windowKinds = {
     entry: 'notification.html',
     accepts: [],
   },
-} as const satisfies Record<string, KindRecord>
+} as const satisfies KindTable
 export type WindowKind = keyof typeof windowKinds
 
 const hostedTab = M.MultiInstance | M.NotPreset | M.Immediate | M.SyncCookies
@@ -203,7 +205,7 @@ export const viewKinds = {
   AutoScaleView: { modes: M.MultiInstance | M.Inject | M.Lazy, entry: 'browserview.html', accepts: [] },
   TabView: { modes: hostedTab, accepts: [] },
   TabNodeView: { modes: hostedTab, accepts: [] },
-} as const satisfies Record<string, KindRecord>
+} as const satisfies KindTable
 export type ViewKind = keyof typeof viewKinds
 
 const kindNames = new Map(
