@@ -151,7 +151,9 @@ export interface LeftStorage {
 
 export interface PostBody {
   contentType?: string
-  data: string
+  data?: string
+  /** In its place: the number by which the shell keeps what a page's form sends. */
+  kept?: number
 }
 
 /** How a window stands, as its page hears it after each change. */

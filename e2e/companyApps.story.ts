@@ -58,11 +58,30 @@ it('signs a member in once to all applications of his company, which take his fo
   await page.locator('button').click()
   await page.waitForSelector('::-p-text(1 张订单：键盘 + 报价.txt)')
 
+  // into a window of its own, as receipts and reports are shown
+  const again = await page.waitForSelector('input[type=file]')
+  await (again as unknown as { uploadFile(path: string): Promise<void> }).uploadFile(file)
+  await page.locator('[name=name]').fill('鼠标')
+  await page.$eval('form', form => void (form.target = 'receipt'))
+  await page.locator('button').click()
+  const orders = () =>
+    page
+      .browser()
+      .targets()
+      .filter(target => target.url() === page.url())
+  const receipt = await until('the receipt', async () => {
+    const pages = await Promise.all(orders().map(target => target.asPage()))
+    return pages.find(one => one !== page)
+  })
+  await receipt.waitForSelector('::-p-text(2 张订单：键盘 + 报价.txt,鼠标 + 报价.txt)')
+  await receipt.evaluate(() => window.close())
+  await until('the receipt to go', () => orders().length === 1)
+
   const saved = join(zhang.profile, 'orders.txt')
   await zhang.stage.answer(saved)
   await page.locator('a').click()
   await until('the file', () => existsSync(saved))
-  expect(readFileSync(saved, 'utf8')).toBe('键盘 + 报价.txt')
+  expect(readFileSync(saved, 'utf8')).toBe('键盘 + 报价.txt\n鼠标 + 报价.txt')
 })
 
 it.each([

@@ -5,13 +5,18 @@ import { clientWorld } from '#runtime/preload'
 /** None may wait here for ever: what the browser has announced comes at once, if it comes. */
 const mostAwaited = 20
 
-/** When the user has last pressed something in the frame, or 0. */
-async function lastPress(channel: Channel, frameId: string) {
+async function ask(channel: Channel, frameId: string, expression: string) {
   const { executionContextId: contextId } = await channel.send('Page.createIsolatedWorld', {
     frameId,
     worldName: clientWorld,
   })
-  const { result } = await channel.send('Runtime.evaluate', { contextId, expression: 'globalThis.lastPress' })
+  const { result } = await channel.send('Runtime.evaluate', { contextId, expression })
+  return result
+}
+
+/** When the user has last pressed something in the frame, or 0. */
+async function lastPress(channel: Channel, frameId: string) {
+  const result = await ask(channel, frameId, 'globalThis.lastPress')
   const time = Number(result.value ?? 0)
   return Date.now() - time > clickLasts ? 0 : time
 }
@@ -29,12 +34,37 @@ async function newestPress(channel: Channel) {
   return Math.max(...(await Promise.all(presses))) || Date.now()
 }
 
+const filesOfForm =
+  '[...globalThis.sentForm.parts.values()].filter(part => part instanceof File && part.size)'
+
+/**
+ * Where the files lie that the last form of the process holds; '' for those that a page has made. The browser tells
+ * nobody what is in the others.
+ */
+async function sentFiles(channel: Channel) {
+  const { frameTree } = await channel.send('Page.getFrameTree')
+  const sent = framesIn(frameTree).map(async frameId => {
+    const { value } = await ask(channel, frameId, 'globalThis.sentForm?.time')
+    return { frameId, time: Number(value ?? 0) }
+  })
+  const [last] = (await Promise.all(sent)).toSorted((one, other) => other.time - one.time)
+  if (!last?.time) return []
+  const { value: count } = await ask(channel, last.frameId, `${filesOfForm}.length`)
+  const pathAt = async (_: unknown, at: number) => {
+    const { objectId = '' } = await ask(channel, last.frameId, `${filesOfForm}[${at}]`)
+    const { path } = await channel.send('DOM.getFileInfo', { objectId })
+    channel.tellBrowser('Runtime.releaseObject', { objectId })
+    return path
+  }
+  return Promise.all(Array.from({ length: Number(count) }, pathAt))
+}
+
 /**
  * The windows that links, forms and frames of a web page open after a click. The browser counts each click once, and
  * says so before it asks for the window.
  */
 export class Openings {
-  readonly #asked: { url: string; pressed: Promise<number> }[] = []
+  readonly #asked: { url: string; pressed: Promise<number>; files: Promise<string[]> }[] = []
   /** Links clicked with the middle button, or while a key was held. The browser does not say who has done so. */
   readonly #links = new Map<string, Promise<number>>()
 
@@ -45,7 +75,8 @@ export class Openings {
     channel.on('Page.windowOpen', ({ url, userGesture }) => {
       if (!userGesture) return
       const pressed = newestPress(channel).catch(() => 0)
-      if (this.#asked.push({ url, pressed }) > mostAwaited) this.#asked.shift()
+      const files = sentFiles(channel).catch(() => [])
+      if (this.#asked.push({ url, pressed, files }) > mostAwaited) this.#asked.shift()
     })
     channel.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
       if (disposition === 'currentTab') return
@@ -75,6 +106,12 @@ export class Openings {
   /** Whether the page opens the window itself, after a click. */
   has(url: string) {
     return this.#asked.some(asked => asked.url === url)
+  }
+
+  /** Of the form that opens the window. */
+  async filesFor(url: string) {
+    const files = await this.#asked.find(asked => asked.url === url)?.files
+    return files?.filter(Boolean) ?? []
   }
 
   /** When the user has clicked for it, or 0. Answers so once. */

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ProtocolEvents } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
@@ -161,6 +162,11 @@ export class WebViews {
     const turns = () => (/^https?:/.test(url) && page.openings.has(url) ? 300 : 20)
     for (let turn = 0; !this.#stopped.has(asked) && turn < turns(); turn++) await sleep(10)
     const { headers = {}, postDataEntries } = this.#stopped.get(asked) ?? {}
+    const files = postDataEntries?.some(({ bytes }) => !bytes) ? await page.openings.filesFor(url) : []
+    const parts = postDataEntries?.map(({ bytes }) =>
+      bytes ? Buffer.from(bytes, 'base64') : readFile(files.shift() ?? ''),
+    )
+    const body = parts && Buffer.concat(await Promise.all(parts))
     // A script may have used the same click.
     const byUser = page.useClick(await page.openings.take(url))
     page.emit('openRequested', {
@@ -170,10 +176,7 @@ export class WebViews {
       disposition: dispositions[disposition] ?? 'default',
       referrer: headers.Referer ?? '',
       byUser,
-      postBody: postDataEntries && {
-        body: Buffer.concat(postDataEntries.map(({ bytes }) => Buffer.from(bytes ?? '', 'base64'))),
-        contentType: headers['Content-Type'] ?? '',
-      },
+      postBody: body && { body, contentType: headers['Content-Type'] ?? '' },
     })
   }
 

@@ -2,7 +2,7 @@ import { errorText } from '#constant/errorText'
 import { withoutParts } from '#constant/sessionPaths'
 import { askToLeave } from '#main/windows/askToLeave'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
-import { postDataOf } from '#main/views/viewMessages'
+import { keepForm } from '#main/views/sentForms'
 import type { MenuItem, Page } from '#runtime/types'
 
 interface PageCookie {
@@ -135,7 +135,7 @@ export function webViewActions(shell: Shell) {
       registrations.get(id)?.()
       const listening = [
         guest.on('openRequested', ({ url, referrer, byUser, postBody }) => {
-          const postData = postBody && postDataOf(postBody)
+          const postData = postBody && keepForm(postBody)
           bus.emitToPage('new-window', { ...registration, url, referrer, byUser, postData }, guest.host)
         }),
       ]

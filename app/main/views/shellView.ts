@@ -1,9 +1,8 @@
 import { BrowserType, type ViewKind } from '#constant/browserKinds'
 import type { Bounds, CreateViewOptions, LeftStorage } from '#constant/records'
 import type { BrelView, BrelWindow, Logger } from '#main/types'
+import { takeForm } from '#main/views/sentForms'
 import type { View } from '#runtime/types'
-
-const formType = 'application/x-www-form-urlencoded'
 
 /** Views that nobody has shown yet, or that are put aside, lie out of sight. */
 export const parked: Bounds = { x: -1, y: -1, width: 1, height: 1 }
@@ -56,14 +55,10 @@ export class ShellView implements BrelView {
   async loadURL() {
     if (!this.entry) return
     const { httpReferrer: referrer, postData, userAgent } = this.parts.options
-    const post = postData && {
-      body: Buffer.from(postData.data),
-      contentType: postData.contentType ?? formType,
-    }
     try {
       await this.nativeView.load(this.parts.addressOf(this.entry, this.parts.options), {
         referrer,
-        post,
+        post: postData && takeForm(postData),
         userAgent,
       })
     } catch (error) {

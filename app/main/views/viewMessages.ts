@@ -1,16 +1,10 @@
-import type { OpenWindowRequest, PostBody } from '#constant/records'
+import type { OpenWindowRequest } from '#constant/records'
 import type { BrelView } from '#main/types'
+import { keepForm } from '#main/views/sentForms'
 import { isWebAddress } from '#main/windows/pageAddress'
-import type { OpenRequest } from '#runtime/types'
 
 /** Pages change their icon often while they load. */
 const iconPause = 1000
-
-/** What a form sends to the window that it opens, for the page that decides about it. */
-export const postDataOf = ({ contentType, body }: NonNullable<OpenRequest['postBody']>): PostBody => ({
-  contentType,
-  data: Buffer.from(body).toString(),
-})
 
 /** Tells the page of the window around a view what happens in the view. */
 export function tellOwner(view: BrelView) {
@@ -47,7 +41,7 @@ export function tellOwner(view: BrelView) {
   page.on('openRequested', ({ postBody, ...request }) =>
     tell('browser.openWindow', {
       ...request,
-      postBody: postBody && postDataOf(postBody),
+      postBody: postBody && keepForm(postBody),
       partition: page.session.partition,
       sourceWebContentsId: page.id,
     } satisfies OpenWindowRequest),
