@@ -26,6 +26,7 @@ namespace Korvane
         /// The notice on the screen. The system shows one at a time.
         int notice;
         NotifyIcon noticeIcon;
+        DateTime noticeCame;
 
         Host(TextWriter output)
         {
@@ -283,9 +284,14 @@ namespace Korvane
                     if (notice != 0) TellPress("notice", new Values { { "id", notice }, { "what", "click" } });
                     EndNotice();
                 };
-                noticeIcon.BalloonTipClosed += delegate { EndNotice(); };
+                noticeIcon.BalloonTipClosed += delegate
+                {
+                    // So soon it is the end of the one before, whose place this one has taken.
+                    if (DateTime.UtcNow - noticeCame > TimeSpan.FromSeconds(1)) EndNotice();
+                };
             }
             notice = request.Number("id");
+            noticeCame = DateTime.UtcNow;
             // The system refuses an empty text.
             var body = request.Text("body");
             noticeIcon.ShowBalloonTip(5000, Shorten(request.Text("title"), 63), body == "" ? " " : Shorten(body, 255), ToolTipIcon.None);
@@ -634,6 +640,7 @@ namespace Korvane
             var message = new Label { Text = request.Text("text"), AutoSize = true, UseMnemonic = false, MaximumSize = new Size(460, 0), Margin = new Padding(12) };
             var picture = new PictureBox { Image = IconOf(request.Text("type")).ToBitmap(), SizeMode = PictureBoxSizeMode.AutoSize, Margin = new Padding(12) };
             var buttons = new FlowLayoutPanel { AutoSize = true, Anchor = AnchorStyles.Right, Margin = new Padding(8) };
+            Button preset = null;
             var labels = request.List("buttons").Cast<string>().ToArray();
             for (var at = 0; at < labels.Length; at++)
             {
@@ -641,7 +648,7 @@ namespace Korvane
                 var button = new Button { Text = labels[at].Replace("&", "&&"), AutoSize = true, MinimumSize = new Size(80, 26) };
                 button.Click += delegate { pressed = index; Close(); };
                 buttons.Controls.Add(button);
-                if (at == request.Number("preset")) AcceptButton = button;
+                if (at == request.Number("preset")) AcceptButton = preset = button;
             }
             var layout = new TableLayoutPanel { AutoSize = true, ColumnCount = 2, RowCount = 3 };
             layout.Controls.Add(picture, 0, 0);
@@ -655,7 +662,8 @@ namespace Korvane
             layout.Controls.Add(buttons, 0, 2);
             layout.SetColumnSpan(buttons, 2);
             Controls.Add(layout);
-            if (request.Has("value")) ActiveControl = field;
+            // Enter is for the button that has the focus, whatever is to accept.
+            ActiveControl = request.Has("value") ? (Control)field : preset;
         }
 
         static Icon IconOf(string type)
