@@ -1,10 +1,10 @@
-import { fork } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { BrowserType } from '#constant/browserKinds'
 import { type CastEvent, type CastTarget, sessionEndOf } from '#constant/screenCast'
 import { createRoomWindow } from '#main/meetings/roomWindow'
 import { isMac, isWin } from '#main/platform'
+import { startProcess } from '#main/plugins/startProcess'
 import type { BrelWindow, Shell } from '#main/types'
 import type { CastCall, CastMessage } from './messages'
 
@@ -36,11 +36,8 @@ export function createCastHost(shell: Shell) {
     shell.windowManager.get(BrowserType.CastWindow)?.webContents.send('bjcast-event', event)
 
   function launch(file: string) {
-    const child = fork(shell.getBuiltPath('main/cast.js'), [file], {
-      env: { ...process.env, KORVANE_STAND_INS: shell.deployment.standIns },
-      stdio: 'ignore',
-      execArgv: [],
-    })
+    const env = { ...process.env, KORVANE_STAND_INS: shell.deployment.standIns }
+    const child = startProcess(shell.getBuiltPath('main/cast.js'), file, env)
     child.on('message', message => {
       const told = message as CastMessage
       if ('event' in told) tell(told.event)

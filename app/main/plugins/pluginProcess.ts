@@ -1,5 +1,5 @@
-import { fork } from 'node:child_process'
 import type { PluginMessage } from './messages'
+import { startProcess } from './startProcess'
 
 export interface Plugin {
   call(name: string, ...values: unknown[]): Promise<unknown>
@@ -27,7 +27,7 @@ interface Pending {
 
 /** Starts a plug-in in a process of its own. */
 export function startPlugin({ program, file, env, onHeard, onPage, onEnd }: Options): Plugin {
-  const child = fork(program, [file], { env, stdio: 'ignore', execArgv: [] })
+  const child = startProcess(program, file, env)
   const pending = new Map<number, Pending>()
   let isStopped = false
   let lastId = 0

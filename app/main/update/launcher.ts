@@ -116,7 +116,8 @@ export function createLauncher(parts: LauncherParts) {
       ...(quiet && { quiet: 'true' }),
       userDataPath: userData,
     }
-    const started = fork(parts.script, [], { env, execArgv: [], stdio: 'ignore' })
+    // The client may end amid the files that it replaces.
+    const started = fork(parts.script, [], { env, execArgv: [], stdio: 'ignore', detached: true })
     child = started
     const forgetChild = () => {
       if (child === started) child = undefined

@@ -21,7 +21,7 @@ function check(folder: string, content: Readable, key: string) {
   ]
   return new Promise<string | undefined>((done, failed) => {
     // it comes with the package manager
-    const child = spawn('gpgv', [...args, '-'], { stdio: ['pipe', 'pipe', 'ignore'] })
+    const child = spawn('gpgv', [...args, '-'], { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true })
     let status = ''
     child.stdout.on('data', text => (status += String(text)))
     child.on('error', failed)
