@@ -4,9 +4,9 @@ import { ownRecords, sealRecords } from './sealedRecords'
 import { fakeShell } from './testing/fakeShell'
 
 test('who signs out leaves nothing to read, and finds his drafts and unsent messages when he is back', async () => {
-  const shell = { unsealing: atob }
+  const shell = { sealing: btoa, unsealing: atob }
   const { korvane } = fakeShell({
-    'seal-text': ({ text }) => btoa(text),
+    'seal-text': ({ text }) => shell.sealing(text),
     'unseal-text': ({ text }) => shell.unsealing(text),
   })
   vi.stubGlobal('korvane', korvane)
@@ -18,6 +18,14 @@ test('who signs out leaves nothing to read, and finds his drafts and unsent mess
   await ownRecords.put('draft', '1001', '1003', { content: '旧的' })
   await ownRecords.put('message', '1001', 'm1', '{"content":"没发出"}')
   await ownRecords.put('upload', '1001', 'm2', { file: { name: '周报', tempZip: '/cache/a.zip' } })
+
+  // the computer seals nothing for once
+  shell.sealing = () => {
+    throw new Error('locked')
+  }
+  await sealRecords('1001')
+  expect(await ownRecords.all('draft', '1001')).toHaveProperty('size', 2)
+  shell.sealing = btoa
 
   // the second time he leaves before anything of his was read
   for (const _ of [1, 2]) {

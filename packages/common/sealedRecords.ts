@@ -99,19 +99,22 @@ function unsealRecords(member: string): Promise<void> {
   return running
 }
 
-/** The member signs out: nothing that he had not sent can be read on this computer until he is back. */
+/**
+ * The member signs out: nothing that he had not sent can be read on this computer until he is back. Where the computer seals
+ * nothing it stays as it is, as the messages themselves do.
+ */
 export async function sealRecords(member: string): Promise<void> {
   // he may leave before anything was read
   await unsealRecords(member)
   const written = await recordsOf(member)
-  const sealed = written.length
-    ? await seal(written).catch((error: unknown) =>
-        logger.error({ message: '未发送内容加密失败', extra: { error } }),
-      )
-    : undefined
-  // what could not be opened this time stays for another
-  const closed = (await keptRecords.all<SealedRecords>('sealed', member)).values()
-  await keptRecords.forget(member, [...(sealed ? [sealed] : []), ...closed])
+  try {
+    const sealed = written.length ? [await seal(written)] : []
+    // what could not be opened this time stays for another
+    const closed = (await keptRecords.all<SealedRecords>('sealed', member)).values()
+    await keptRecords.forget(member, [...sealed, ...closed])
+  } catch (error) {
+    logger.error({ message: '未发送内容加密失败', extra: { error } })
+  }
   returned.delete(member)
 }
 
