@@ -1,5 +1,5 @@
-import { execFile } from 'node:child_process'
 import type { Logger } from '#main/types'
+import { writeValue } from '#runtime/desktop/windows/registryTool'
 
 /** Windows: files with the ending open with the program and show its icon. */
 export function autoConvert(
@@ -7,11 +7,8 @@ export function autoConvert(
   { exePath, fileName, exeIcon }: { exePath: string; fileName: string; exeIcon: string },
 ) {
   const write = (subKey: string, value: string) =>
-    execFile(
-      'reg',
-      ['add', `HKEY_CURRENT_USER\\Software\\Classes\\${fileName}\\${subKey}`, '/ve', '/d', value, '/f'],
-      { windowsHide: true },
-      error => error && logger.error('注册表命令执行失败', { error: error.message }),
+    writeValue(`HKCU\\Software\\Classes\\${fileName}\\${subKey}`, '', value).catch((error: Error) =>
+      logger.error('注册表命令执行失败', { error: error.message }),
     )
   write('shell\\open\\command', `"${exePath}" "%1"`)
   write('DefaultIcon', `"${exeIcon}" `)

@@ -3,10 +3,11 @@ import { access, cp, mkdir, open, readdir, readFile, rename, rm, stat, writeFile
 import { dirname, join } from 'node:path'
 import { unzip, zip } from '#main/files/archive'
 import { freePath } from '#main/files/freePath'
-import { listRegistry } from '#main/files/registry'
 import { scan } from '#main/files/scan'
 import { removablePaths, wholePath } from '#main/files/wholePath'
+import { isWin } from '#main/platform'
 import type { Shell } from '#main/types'
+import { readKey } from '#runtime/desktop/windows/registryTool'
 
 const exists = async (path: string) => {
   try {
@@ -80,7 +81,10 @@ export function registerFileChannels({ router, runtime }: Pick<Shell, 'router' |
   })
   router.handle('fs-zip', (_from, plan) => zip({ ...plan, output: wholePath(plan.output) }))
   router.handle('extract-zip', (_from, path, folder) => unzip(path, wholePath(folder)))
-  router.handle('regedit-list', (_from, key) => listRegistry(key))
+  router.handle('regedit-list', async (_from, key) => {
+    if (!isWin) throw new Error('there is no registry on this system')
+    return { [key]: { values: await readKey(key) } }
+  })
   router.handle('clipboard-writeImage', async (_from, picture) =>
     runtime.desktop.clipboard.write({ image: await runtime.images.convert(picture, { type: 'png' }) }),
   )

@@ -7,7 +7,6 @@ import { BrowserType } from '#constant/browserKinds'
 import { unzip, zip } from '#main/files/archive'
 import { registerFileChannels } from '#main/files/fileChannels'
 import { freePath } from '#main/files/freePath'
-import { decodeAnswer, parseValues } from '#main/files/registry'
 import { fakeShell } from '#main/testing/fakeShell'
 
 let folder: string
@@ -78,28 +77,6 @@ describe('archives', () => {
       expect(existsSync(at('outside.txt'))).toBe(false)
     },
   )
-})
-
-it('reads the values of a registry key, whatever the system calls the default one', () => {
-  const output = [
-    'HKEY_CURRENT_USER\\Software\\Example',
-    '    (默认)    REG_SZ    C:\\Program Files\\Example',
-    '    Count    REG_DWORD    0x10',
-    '    Empty    REG_SZ',
-    '',
-  ].join('\r\n')
-  expect(parseValues(output)).toEqual({
-    '': { value: 'C:\\Program Files\\Example', type: 'REG_SZ' },
-    Count: { value: 16, type: 'REG_DWORD' },
-    Empty: { value: '', type: 'REG_SZ' },
-  })
-})
-
-it.each([
-  ['936', [0xb9, 0xa4, 0xbe, 0xdf]],
-  ['950', [0xa4, 0x75, 0xa8, 0xe3]],
-])('reads the letters of code page %s', (codePage, bytes) => {
-  expect(decodeAnswer(Uint8Array.from(bytes), codePage)).toBe('工具')
 })
 
 it.each([

@@ -10,6 +10,7 @@ import { commandLine } from '#runtime/desktop/windows/application'
 import { filterOf } from '#runtime/desktop/windows/dialogs'
 import { layoutOf, type PixelDisplay } from '#runtime/desktop/windows/displays'
 import { fromHtmlFormat, toHtmlFormat } from '#runtime/desktop/windows/htmlFormat'
+import { decodeAnswer, parseValues } from '#runtime/desktop/windows/registryTool'
 import { toHotKey } from '#runtime/desktop/windows/shortcuts'
 import { signatureIn } from '#runtime/desktop/windows/signature'
 import { createWindows } from '#runtime/desktop/windows/windows'
@@ -88,6 +89,28 @@ it('wraps copied markup in a head that counts bytes', () => {
   expect(bytes.subarray(Number(start)).toString()).toMatch(/^<html>/)
   expect(fromHtmlFormat(copied)).toBe('<b>你好</b>')
   expect(fromHtmlFormat('<i>no head</i>')).toBe('<i>no head</i>')
+})
+
+it('reads the values of a registry key, whatever the system calls the default one', () => {
+  const output = [
+    'HKEY_CURRENT_USER\\Software\\Example',
+    '    (默认)    REG_SZ    C:\\Program Files\\Example',
+    '    Count    REG_DWORD    0x10',
+    '    Empty    REG_SZ',
+    '',
+  ].join('\r\n')
+  expect(parseValues(output)).toEqual({
+    '': { value: 'C:\\Program Files\\Example', type: 'REG_SZ' },
+    Count: { value: 16, type: 'REG_DWORD' },
+    Empty: { value: '', type: 'REG_SZ' },
+  })
+})
+
+it.each([
+  ['936', [0xb9, 0xa4, 0xbe, 0xdf]],
+  ['950', [0xa4, 0x75, 0xa8, 0xe3]],
+])('reads the letters of code page %s', (codePage, bytes) => {
+  expect(decodeAnswer(Uint8Array.from(bytes), codePage)).toBe('工具')
 })
 
 it.each([
