@@ -53,6 +53,9 @@ const picture = (path: string) =>
 /** Several clients share the computer with this one. */
 const patience = { timeout: 60_000 }
 
+/** What is larger than any screen comes smaller. */
+const shown = [1633, 1633, 1633, 100, 4000]
+
 const pictureWidths = ({ page }: Pick<ChatMember, 'page'>) =>
   page.$$eval('.KW_IM-message-item img.image', found =>
     found.map(shown => (shown as HTMLImageElement).naturalWidth).filter(Boolean),
@@ -61,7 +64,8 @@ const pictureWidths = ({ page }: Pick<ChatMember, 'page'>) =>
 it('bears whatever lies at the addresses that a colleague sends, and shows the next message', async () => {
   say('早')
   await first.open('邮包')
-  for (const name of ['growing.svg', 'endless.png', 'wide.png']) picture(address(name))
+  for (const name of ['growing.svg', 'endless.png']) picture(address(name))
+  for (const at of [1, 2, 3]) picture(address(`wide.png?${at}`))
   for (const at of [1, 2, 3]) picture(address(`packed.png?${at}`))
   picture(`data:image/svg+xml;base64,${btoa(growing)}`)
   picture('中'.repeat(190_000))
@@ -70,14 +74,14 @@ it('bears whatever lies at the addresses that a colleague sends, and shows the n
   for (const name of ['chart.svg', 'photo.png']) picture(address(name))
   say('午饭吃什么')
   await first.hears('午饭吃什么')
-  await expect.poll(() => pictureWidths(first), patience).toEqual([100, 4000])
+  await expect.poll(() => pictureWidths(first), patience).toEqual(shown)
 
   await first.stop()
   const again = await start()
   await again.open('邮包')
   say('面条')
   await again.hears('面条')
-  await expect.poll(() => pictureWidths(again), patience).toEqual([100, 4000])
+  await expect.poll(() => pictureWidths(again), patience).toEqual(shown)
 
   // whatever else may end the page: it comes back without what was just opened
   const session = await again.page.createCDPSession()

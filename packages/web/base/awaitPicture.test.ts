@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { awaitPicture } from './awaitPicture'
 import AppIcon from './components/app-icon/AppIcon.vue'
 import FsAvatarRoster from './components/avatar/FsAvatarRoster.vue'
 
@@ -47,4 +48,15 @@ it.each([
   shown.unmount()
   vi.advanceTimersByTime(100_000)
   expect(asked).toHaveLength(2)
+})
+
+it('does not take a picture for found that the page would refuse again', async () => {
+  const found = vi.fn<() => void>()
+  awaitPicture('data:image/png;base64,iVBORw0KGgo', found)
+  for (const pause of [5000, 15_000, 45_000, 100_000]) {
+    vi.advanceTimersByTime(pause)
+    const huge = Object.assign(asked.at(-1)!, { naturalWidth: 20_000, naturalHeight: 15_000 })
+    huge.dispatchEvent(new Event('load'))
+  }
+  expect([asked.length, found.mock.calls]).toEqual([3, []])
 })

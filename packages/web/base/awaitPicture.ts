@@ -1,4 +1,5 @@
 import { systemClock } from '#common/clock'
+import { hasRoomFor } from './guardPictures'
 
 /** In milliseconds. A picture that has not come by then is taken to be gone. */
 const pauses = [5000, 15_000, 45_000]
@@ -12,8 +13,10 @@ export function awaitPicture(address: string, found: () => void): () => void {
     if (pause === undefined) return
     cancel = systemClock.after(pause, () => {
       const picture = new Image()
-      picture.addEventListener('load', () => isWanted && found())
-      picture.addEventListener('error', () => isWanted && look(later))
+      const goOn = () => isWanted && look(later)
+      // one that the page refuses to show comes all the same while nobody sees it
+      picture.addEventListener('load', () => (hasRoomFor(picture) ? isWanted && found() : goOn()))
+      picture.addEventListener('error', goOn)
       picture.src = address
     })
   }

@@ -1,8 +1,7 @@
 import { pictureAddress } from '#common/pictureAddress'
+import { manyPixels } from '#constant/photographs'
 
-/** A file of some KB can have any number. Those of a larger picture the browser unpacks while the page waits. */
-const manyPixels = 30_000_000
-/** All larger pictures of the page together. */
+/** All larger pictures of the page together. The shell makes others' smaller, but for those that have no address. */
 let mostPixels = 80_000_000
 
 /** In a window for the one picture that the user has opened: cameras make them as large as this. */
@@ -11,6 +10,13 @@ export const bearPhotographs = () => void (mostPixels = 250_000_000)
 const pixelsOf = ({ naturalWidth, naturalHeight }: HTMLImageElement) => {
   const pixels = naturalWidth * naturalHeight
   return pixels > manyPixels ? pixels : 0
+}
+
+/** Whether the page bears it beside those that it shows. */
+export function hasRoomFor(picture: HTMLImageElement): boolean {
+  if (!pixelsOf(picture)) return true
+  const shown = new Set([...document.querySelectorAll('img'), picture])
+  return [...shown].reduce((sum, each) => sum + pixelsOf(each), 0) <= mostPixels
 }
 
 /** Whatever is set as the address of such elements is looked at first. */
@@ -31,8 +37,7 @@ export function guardPictures(): void {
   /** Its size is known before it is unpacked to be drawn. */
   function look(event: Event) {
     const { target: picture } = event
-    if (!(picture instanceof HTMLImageElement) || !pixelsOf(picture)) return
-    if ([...document.images].reduce((sum, shown) => sum + pixelsOf(shown), 0) <= mostPixels) return
+    if (!(picture instanceof HTMLImageElement) || hasRoomFor(picture)) return
     event.stopPropagation()
     picture.src = ''
   }
