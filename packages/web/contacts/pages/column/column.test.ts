@@ -11,6 +11,7 @@ import { contactsPlace, leavePlace, takePlace } from '../place'
 import FsNav from './FsNav.vue'
 
 enableAutoUnmount(afterEach)
+afterEach(() => void vi.useRealTimers())
 
 const { contacts, pile } = serviceApi
 const spaces = [1, 2, 3].map(qzId => ({ qzId, ytenantId: `t${qzId}`, name: `S${qzId}` }))
@@ -88,6 +89,23 @@ it('shows an outside member no more than is his, and what is known when requests
   expect((await show()).rows()).toBe(
     '星河 | 最近聊天 | 特别关注 | 内部群 | 项目群 | 我的好友 | 新的好友 | 协作群',
   )
+})
+
+it('draws all its rows at once, so that none moves away from the pointer, but does not wait for long', async () => {
+  vi.useFakeTimers()
+  for (const [index, isAnswered] of [true, false].entries()) {
+    let answer = () => {}
+    vi.spyOn(contacts, 'getMyDept').mockReturnValue(
+      new Promise(done => (answer = () => done({ content: [] }))),
+    )
+    useUserStore().update_userinfo({ userInfo: { member_id: `${index}`, tenant_id: 't1' } })
+    const { rows } = await show()
+    expect(rows()).toBe('')
+    if (isAnswered) answer()
+    else vi.advanceTimersByTime(1000)
+    await flushPromises()
+    expect(rows()).toContain('最近聊天')
+  }
 })
 
 it('leads back to the same place after a conversation, and only there', () => {

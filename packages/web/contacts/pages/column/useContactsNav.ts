@@ -27,7 +27,12 @@ export interface NavRow {
   open: () => void
 }
 
+/** In ms. So long the rows wait for one another: what is there already would move away from the pointer. */
+const patience = 1000
+
 const unknownPlace = () => ({
+  /** There is nothing left to wait for. */
+  isShown: ref(false),
   isOutMember: ref(false),
   spaceList: shallowRef<OwnSpace[]>([]),
   isOutManager: ref(false),
@@ -45,7 +50,7 @@ function useOwnPlace() {
   const owner = `${userInfo.member_id} ${userInfo.tenant_id}`
   if (known.owner !== owner) known = { owner, place: unknownPlace() }
   const { place } = known
-  const { isOutMember, spaceList, isOutManager, mainDept, subDepts } = place
+  const { isShown, isOutMember, spaceList, isOutManager, mainDept, subDepts } = place
 
   const answers = [
     useAnswer({
@@ -70,6 +75,9 @@ function useOwnPlace() {
     }),
   ]
   for (const { load } of answers) load()
+  const show = () => void (isShown.value = true)
+  watchEffect(() => answers.some(({ isLoading }) => isLoading.value) || show())
+  setTimeout(show, patience)
   return place
 }
 
@@ -77,7 +85,7 @@ function useOwnPlace() {
 export function useContactsNav(active: string) {
   const user = useUserStore()
   const [route, router] = [useRoute(), useRouter()]
-  const { isOutMember, spaceList, isOutManager, mainDept, subDepts } = useOwnPlace()
+  const { isShown, isOutMember, spaceList, isOutManager, mainDept, subDepts } = useOwnPlace()
   const friendRecvNum = useFriendRequests()
   const myActiveKey = ref(active)
   watchEffect(() => void (shownPlace.activeKey = myActiveKey.value))
@@ -144,5 +152,5 @@ export function useContactsNav(active: string) {
       })),
   )
 
-  return { company, others, people }
+  return { isShown, company, others, people }
 }
