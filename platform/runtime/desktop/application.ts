@@ -11,6 +11,15 @@ export type ApplicationEvents = {
 }
 type FolderName = Parameters<Application['folder']>[0]
 
+/**
+ * A command that the system runs by itself. It knows nothing of what a terminal has told the client, and another browser
+ * could not read the profile.
+ */
+export function lastingCommand(command: readonly string[]): readonly string[] {
+  const browser = process.env.KORVANE_CHROMIUM
+  return browser ? ['/usr/bin/env', `KORVANE_CHROMIUM=${browser}`, ...command] : command
+}
+
 /** What every system has in common. */
 export abstract class CommonApplication extends Emitter<ApplicationEvents> implements Application {
   constructor(protected readonly profile: string) {

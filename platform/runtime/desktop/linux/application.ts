@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { CommonApplication } from '#runtime/desktop/application'
+import { CommonApplication, lastingCommand } from '#runtime/desktop/application'
 import { type Bus, Variant } from '#runtime/desktop/linux/bus'
 import { runTool } from '#runtime/desktop/runTool'
 import type { Application } from '#runtime/types'
@@ -22,7 +22,7 @@ function starter(command: readonly string[], lines: string[]) {
   const head = ['[Desktop Entry]', 'Type=Application', 'Name=Korvane']
   return [
     ...head,
-    `Exec=${command.map(quoted).join(' ')}${lines.includes(opensLinks) ? ' %u' : ''}`,
+    `Exec=${lastingCommand(command).map(quoted).join(' ')}${lines.includes(opensLinks) ? ' %u' : ''}`,
     ...lines,
     '',
   ].join('\n')

@@ -288,10 +288,13 @@ test('opens addresses and files with the user’s programs, and says why not', a
   await expect(opening).rejects.toThrow('no program opens it')
 })
 
-test('registers a scheme with its command', async () => {
+test('registers a scheme with its command, and the browser that a terminal has named', async () => {
+  vi.stubEnv('KORVANE_CHROMIUM', '/opt/my browser')
   await desktop.application.registerScheme('zeq-test', ['/opt/my app/run', '--a="b"', '100%'])
   const file = join(folder, 'data/applications/korvane-zeq-test.desktop')
-  expect(await readFile(file, 'utf8')).toContain('Exec="/opt/my app/run" "--a=\\\\"b\\\\"" "100%%" %u\n')
+  expect(await readFile(file, 'utf8')).toContain(
+    'Exec="/usr/bin/env" "KORVANE_CHROMIUM=/opt/my browser" "/opt/my app/run" "--a=\\\\"b\\\\"" "100%%" %u\n',
+  )
   expect(tool('xdg-mime', 'query', 'default', 'x-scheme-handler/zeq-test').trim()).toBe(
     'korvane-zeq-test.desktop',
   )

@@ -1,7 +1,7 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { CommonApplication } from '#runtime/desktop/application'
+import { CommonApplication, lastingCommand } from '#runtime/desktop/application'
 import type { runTool } from '#runtime/desktop/runTool'
 import type { Application } from '#runtime/types'
 
@@ -17,7 +17,7 @@ const starter = (command: readonly string[], openAsHidden: boolean) => `<?xml ve
 <plist version="1.0">${openAsHidden ? hidden : ''}
 <dict>
   <key>Label</key>${text(starterName)}
-  <key>ProgramArguments</key><array>${command.map(text).join('')}</array>
+  <key>ProgramArguments</key><array>${lastingCommand(command).map(text).join('')}</array>
   <key>RunAtLoad</key><true/>
   <key>ProcessType</key>${text('Interactive')}
 </dict>

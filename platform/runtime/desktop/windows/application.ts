@@ -11,9 +11,10 @@ export const commandLine = (words: readonly string[]) => words.map(quoted).join(
 
 /**
  * The system opens a console for Node, which would stay and end the client when it is closed; and at the login it takes
- * short commands alone. So a file holds the command, and starts it apart.
+ * short commands alone. So a file holds the command and the browser of the profile, and starts it apart.
  */
-const starterOf = ([, ...words]: readonly string[]) => `
+const starterOf = ([, ...words]: readonly string[], browser = process.env.KORVANE_CHROMIUM) => `
+${browser ? `process.env.KORVANE_CHROMIUM ??= ${JSON.stringify(browser)}` : ''}
 const words = [...${JSON.stringify(words)}, ...process.argv.slice(2)]
 require('node:child_process').spawn(process.execPath, words, { detached: true, stdio: 'ignore' }).unref()
 `

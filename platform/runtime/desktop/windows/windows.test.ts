@@ -163,15 +163,18 @@ test('is started for a link apart from the console, and takes nothing in it for 
   const at = (name: string) => join(profile, name)
   writeFileSync(
     at('client.cjs'),
-    `require('fs').writeFileSync(${JSON.stringify(at('heard'))}, process.argv.slice(2).join())`,
+    `require('fs').writeFileSync(${JSON.stringify(at('heard'))}, [process.env.KORVANE_CHROMIUM, ...process.argv.slice(2)].join())`,
   )
   const played = new PlayedHost({ displays: () => [display(0, 0, 1280, 800, 1)] })
   const desktop = await openWindowsDesktop(profile, { start: played.start })
+  vi.stubEnv('KORVANE_CHROMIUM', 'D:\\own.exe')
   await desktop.application.registerScheme('zeq', [process.execPath, at('client.cjs'), '--x'])
+  vi.unstubAllEnvs()
   const registered = played.registry.get('Software\\Classes\\zeq\\shell\\open\\command\\')
   expect(registered).toBe(`${commandLine([process.execPath, at('start.cjs')])} -- "%1"`)
-  execFileSync(process.execPath, [at('start.cjs'), '--', 'zeq://a b'])
-  await vi.waitFor(() => expect(readFileSync(at('heard'), 'utf8')).toBe('--x,--,zeq://a b'))
+  const env = { ...process.env, KORVANE_CHROMIUM: undefined }
+  execFileSync(process.execPath, [at('start.cjs'), '--', 'zeq://a b'], { env })
+  await vi.waitFor(() => expect(readFileSync(at('heard'), 'utf8')).toBe('D:\\own.exe,--x,--,zeq://a b'))
   await desktop.close()
   rmSync(profile, { recursive: true })
 })
