@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import puppeteer, { type CDPSession, type Page } from 'puppeteer-core'
+import puppeteer, { type Browser, type CDPSession, type Page } from 'puppeteer-core'
 import { until } from '#common/testing/until'
 import type { TestSession } from '#runtime/testing/session'
 import { stageOf } from './stage'
@@ -73,6 +73,9 @@ function takeNetworkByHand(page: Page): void {
   }
 }
 
+/** Those of all clients that are driven now. */
+export const browsers = new Set<Browser>()
+
 /** A test driver at the windows of the client that runs with the profile. `stale`: what an earlier one left there. */
 export async function attachTo(profile: string, stale = '', check = () => {}, networkEnabled = false) {
   const browser = await until('the debugging port', () => {
@@ -82,6 +85,8 @@ export async function attachTo(profile: string, stale = '', check = () => {}, ne
     const browserURL = `http://127.0.0.1:${port.split('\n')[0]}`
     return puppeteer.connect({ browserURL, defaultViewport: null, networkEnabled }).catch(() => undefined)
   })
+  browsers.add(browser)
+  browser.once('disconnected', () => void browsers.delete(browser))
   const findTarget = (address: string) => browser.targets().find(target => target.url().includes(address))
   return {
     detach: () => browser.disconnect(),

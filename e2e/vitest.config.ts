@@ -11,7 +11,7 @@ export default defineConfig({
     include: ['**/*.story.ts'],
     exclude: leftOutStories,
     globalSetup: ['../scripts/testEnvironment.js', './usedProfile.ts'],
-    setupFiles: './steadyHand.ts',
+    setupFiles: ['./steadyHand.ts', './tellFailure.ts'],
     environment: 'node',
     maxWorkers: 1,
     sequence: { sequencer: LongestFirst },
