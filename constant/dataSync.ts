@@ -28,6 +28,8 @@ export interface WebPageInfo {
   /** As the page had asked for it that wanted the tab. */
   originUrl?: string
   sourceWebContentsId?: number
+  /** By this the page that wanted the tab knows it again. */
+  proxyId?: string
 }
 
 /** What pages tell each other by the kind of their window: channel → content. */

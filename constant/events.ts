@@ -3,6 +3,8 @@ import type { DownloadState, PageDownload, PostBody, WindowPlacement } from '#co
 
 export interface NewWindowRequest {
   url: string
+  /** Of the window, as the page has named them. */
+  features?: string
   referrer?: string
   /** False: the page wants it without a click of the user. */
   byUser?: boolean

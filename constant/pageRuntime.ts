@@ -7,6 +7,8 @@ export interface PageRuntime {
   /** The page's number in the shell. */
   readonly id: number
   readonly kind: 'own' | 'tab' | 'web' | 'guest'
+  /** Web pages: the number of the page that has opened this one and holds its window. */
+  readonly opener?: number
   /** What the shell gave the page at its making. */
   readonly data: unknown
   invoke(channel: string, ...args: unknown[]): Promise<unknown>

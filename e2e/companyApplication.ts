@@ -80,3 +80,37 @@ export function companyApplication(signOn: () => string): RequestListener {
     )
   }
 }
+
+/** Signs in by a window, which goes to another host and comes back: the page looks where it is, and it fills a field here. */
+export const signInWindow: RequestListener = (request, response) => {
+  const { pathname, port } = addressOf(request)
+  const scripts: Record<string, string> = {
+    '/welcome': `
+      onclick = () => {
+        const back = encodeURIComponent(location.origin + '/welcome/back?code=5')
+        const login = open('http://sign-on.localhost:${port}/welcome/sign-on?back=' + back, 'login', 'width=400,height=300')
+        const places = new Set()
+        addEventListener('message', ({ data, source }) => places.add(data + (source === login)))
+        const timer = setInterval(() => {
+          try {
+            places.add(login.closed ? 'closed' : login.location.search)
+          } catch (error) {
+            places.add(error.name)
+          }
+          if (!login.closed) return
+          clearInterval(timer)
+          document.querySelector('p').textContent = [...places, document.querySelector('input').value].join()
+        }, 50)
+      }`,
+    '/welcome/sign-on': `setTimeout(() => (location = new URLSearchParams(location.search).get('back')), 500)`,
+    '/welcome/back': `
+      opener.document.querySelector('input').value = document.title
+      opener.postMessage('welcome', location.origin)
+      setTimeout(close, 500)`,
+  }
+  response
+    .writeHead(200, { 'content-type': 'text/html; charset=utf-8' })
+    .end(
+      `<!doctype html><title>${pathname}</title><button>登录</button><input><p></p><script>${scripts[pathname]}</script>`,
+    )
+}

@@ -6,11 +6,13 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
 import { startMember } from './chatPage'
-import { companyApplication, companySignOn } from './companyApplication'
+import { companyApplication, companySignOn, signInWindow } from './companyApplication'
 
 /** The same one everywhere: at a path of the service's host, at another port, and on other machines. */
 const orders = companyApplication(() => `${service.url}/sso/login`)
-const elsewhere = createServer(orders)
+const elsewhere = createServer((request, response) =>
+  (request.url?.startsWith('/welcome') ? signInWindow : orders)(request, response),
+)
 let service: Service
 let zhang: Awaited<ReturnType<typeof startMember>>
 let port: number
@@ -40,7 +42,7 @@ async function open(title: string, url: string) {
   await (await (await zhang.row(title)).waitForSelector('.card'))!.click()
   return until(`the page of ${title}`, async () => {
     const targets = zhang.page.browser().targets()
-    const page = await targets.find(target => /\/(orders|login)\b/.test(target.url()))?.asPage()
+    const page = await targets.find(target => /\/(orders|login|welcome)\b/.test(target.url()))?.asPage()
     return (await page?.$('button').catch(() => null)) ? page : undefined
   })
 }
@@ -96,4 +98,26 @@ it.each([
   await page.locator('button').click()
   await page.waitForSelector(`::-p-text(1 张订单：${title})`)
   expect(new URL(page.url()).hostname).toBe(`${host}.localhost`)
+})
+
+it.each(['beside the chat', 'in a tab'])('signs in by a window that it opens: %s', async place => {
+  const address = `http://oa.partner.localhost:${port}/welcome`
+  const openTab = async () => {
+    await zhang.page.evaluate(
+      url => void korvane.dataSync.sendToBrowser('dataSync.webPageInfo', { url }),
+      address,
+    )
+    const find = () =>
+      zhang.page
+        .browser()
+        .targets()
+        .findLast(target => target.url() === address)
+    return (await until('the tab', find)).asPage()
+  }
+  const page = await (place === 'in a tab' ? openTab() : open(place, address))
+  await page.locator('button').click()
+  await page.waitForFunction(() => document.querySelector('p')!.textContent)
+  const text = await page.$eval('p', paragraph => paragraph.textContent)
+  expect(text).toMatch(/SecurityError,.*\?code=5,.*closed,\/welcome\/back$/)
+  expect(text).toContain('welcometrue')
 })

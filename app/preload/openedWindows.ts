@@ -49,6 +49,10 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, load, le
     let next = ''
     const lead = () => void (next && page !== undefined && load(page, next).catch(() => {}))
     const view = {
+      /** Its number, once it is there. */
+      get page() {
+        return page
+      },
       get closed() {
         return isClosed
       },
@@ -79,11 +83,21 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, load, le
   }
 
   return {
-    open(url?: string | URL, target?: string, features = '') {
-      const id = proxyId()
+    /** A page that is there already. */
+    at(webContentsId: number) {
       const { view, bind } = standIn()
-      openings.set(id, { snapshot: snapshot(), bind })
-      open(url, target, `${features}${features && ','}__korvaneProxyId=${id}`)
+      bind(webContentsId)
+      return view
+    },
+    open(url?: string | URL, target?: string, features = '') {
+      const { view, bind } = standIn()
+      // neither page is to know the other one
+      if (/\bno(opener|referrer)\b/.test(features)) open(url, target, features)
+      else {
+        const id = proxyId()
+        openings.set(id, { snapshot: snapshot(), bind })
+        open(url, target, `${features}${features && ','}__korvaneProxyId=${id}`)
+      }
       return view
     },
     opened({ proxyId: id = '', webContentsId, sourceWebContentsId }: OpenedWindow) {

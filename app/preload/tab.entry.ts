@@ -1,11 +1,10 @@
-import type { PostOptions } from '#constant/channels/browser'
 import type { PageRuntime } from '#constant/pageRuntime'
 import type { LeftStorage, SessionStorageSnapshot } from '#constant/records'
 import { tabRequests } from '#constant/tabRequests'
-import { isOwnMessage, localeOf, onPageMessage, ownSource, versionOf } from '#preload/hostMessages'
+import { localeOf, onPageMessage, ownSource, versionOf } from '#preload/hostMessages'
 import { createLoadError } from '#preload/loadError'
 import { createOwnInfo } from '#preload/ownInfo'
-import { createOpenedWindows, type OpenedWindow } from '#preload/openedWindows'
+import { connectPageWindows, withStorage } from '#preload/pageWindows'
 
 declare const runtime: PageRuntime
 
@@ -19,14 +18,6 @@ const toOwner = (channel: string, ...args: unknown[]) =>
 const isRecord = (data: unknown): data is object =>
   typeof data === 'object' && data !== null && !Array.isArray(data)
 
-/** Pages in a sandbox have no storage, and miss none. */
-function withStorage<Result>(use: () => Result): Result | undefined {
-  try {
-    return use()
-  } catch {
-    return undefined
-  }
-}
 const entriesOf = (snapshot: SessionStorageSnapshot = {}) => Object.entries(snapshot)
 
 const left = runtime.sendSync('browser.consumePendingSessionStorage', runtime.id) as LeftStorage | null
@@ -35,30 +26,9 @@ withStorage(() => {
   for (const [name, text] of entriesOf(left?.local)) localStorage.setItem(name, text)
 })
 
-const windows = createOpenedWindows({
-  ownId: runtime.id,
-  open: runtime.openWindow,
-  snapshot: () => withStorage(() => ({ ...sessionStorage }) as SessionStorageSnapshot) ?? {},
-  post: (page, data, to) => sendTo(page, 'dataSync.sendPostMessage', data, { to } satisfies PostOptions),
-  ask: runtime.invoke,
-  load: (page, address) => runtime.invoke('browser.loadURL', page, address),
-  leaveStorage: (targetWebContentsId, snapshot) =>
-    runtime.send('browser.storePendingSessionStorage', { targetWebContentsId, snapshot }),
-})
-runtime.on('browser.windowOpened', opened => windows.opened(opened as OpenedWindow))
-/** What the client says bears its mark; what the page says that opened this one comes from there, and never bears it. */
-runtime.on('dataSync.sendPostMessage', (message, options) => {
-  const { from, to = '*' } = (options ?? {}) as PostOptions
-  if (to !== '*' && to !== location.origin) return
-  if (from === undefined) {
-    window.postMessage(isRecord(message) ? { ...message, messageSource: ownSource } : message, '*')
-  } else if (!isOwnMessage(message)) {
-    const tell = () => void dispatchEvent(new MessageEvent('message', { data: message, origin: from }))
-    // what the opener says at once comes before anybody listens here
-    if (document.readyState === 'loading') addEventListener('DOMContentLoaded', tell, { once: true })
-    else tell()
-  }
-})
+const windows = connectPageWindows(runtime, message =>
+  window.postMessage(isRecord(message) ? { ...message, messageSource: ownSource } : message, '*'),
+)
 
 // The shell adds who says so.
 onPageMessage(
@@ -67,7 +37,7 @@ onPageMessage(
 )
 
 runtime.expose({
-  open: windows.open,
+  ...windows,
   close: () => toOwner('browser.windowClose'),
   korvane: {
     downloadFile: (record: object) => toOwner('browser.downloadFile', record),

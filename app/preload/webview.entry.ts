@@ -1,6 +1,7 @@
 import type { HostMessageSource, PageRuntime } from '#constant/pageRuntime'
 import { createHostCommands } from '#preload/hostCommands'
 import { isOwnMessage, localeOf, onPageMessage, versionOf } from '#preload/hostMessages'
+import { connectPageWindows } from '#preload/pageWindows'
 
 declare const runtime: PageRuntime
 
@@ -20,6 +21,7 @@ onPageMessage((data, frame) => toHost('ipc-message-from-webview', data, frame))
 addEventListener('mousedown', ({ isTrusted }) => isTrusted && runtime.sendToHost('webview-click'), true)
 
 runtime.expose({
+  ...connectPageWindows(runtime),
   korvane: {
     sendToWindow,
     version: versionOf(navigator.userAgent),

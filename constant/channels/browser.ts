@@ -49,6 +49,8 @@ export interface HostedPageMessage {
 export interface PostOptions {
   /** The origin of the web page that sent it. */
   from?: string
+  /** The number of that page. */
+  fromId?: number
   /** The origin that it is meant for. A page that has taken its place does not get it. */
   to?: string
 }

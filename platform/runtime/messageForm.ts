@@ -5,6 +5,8 @@ export interface PageStart {
   id: number
   kind: 'own' | 'tab' | 'web' | 'guest'
   data?: unknown
+  /** The number of the page that has opened this one and still holds its window. */
+  opener?: number
 }
 
 export type FromPage =
@@ -77,4 +79,27 @@ export interface ViewPlace {
   bottom?: number
   visible: boolean
   level: number
+}
+
+/** What a page does with something of another page's window. `of` is the number by which that one has lent it, 0 the window. */
+export interface WindowUse {
+  of: number
+  how: 'get' | 'set' | 'has' | 'remove' | 'names' | 'call' | 'make'
+  name?: string
+  args: Handed[]
+}
+
+/** What pages hand to each other then: values, copies, and numbers for what stays where it is. */
+export type Handed =
+  /** Missing for `undefined`. */
+  | { value?: unknown }
+  | { members: [name: string, member: Handed][]; isList: boolean }
+  | { lent: number; kind: 'object' | 'function' | 'list' }
+  | { yours: number }
+  | { error: string }
+
+/** No address where another origin is shown. */
+export interface WindowState {
+  closed: boolean
+  url?: string
 }

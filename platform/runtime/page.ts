@@ -107,7 +107,16 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   abstract close(): void
 
   get start(): PageStart {
-    return { id: this.id, kind: this.kind, data: this.data }
+    return { id: this.id, kind: this.kind, data: this.data, opener: this.opener?.id }
+  }
+
+  opener: Page | undefined
+  setOpener(opener: Page) {
+    this.opener = opener
+    this.on('loaded', () => {
+      if (opener.origin === this.origin) (opener as ShownPage).tellPage('windowLoaded', this.id)
+    })
+    this.#preloadChange = this.installPreload().catch(() => {})
   }
 
   get isAttached() {
@@ -250,6 +259,11 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     return this.dialogs.ask(dialog, this.window)
   }
 
+  /** The page stands still for the user's answer. */
+  isAsking() {
+    return Promise.race([this.undisturbed.then(() => false), sleep(0, true)])
+  }
+
   #waking: Promise<void> | undefined
   wake(): Promise<void> {
     // what cannot be asked any more needs no waking
@@ -264,8 +278,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     const answer = channel.send('Runtime.evaluate', { expression: '0' }).then(() => true)
     if (await Promise.race([answer, sleep(longestScript, false, { ref: false })])) return
     // one that waits for the user's answer goes on by itself
-    const isAsking = await Promise.race([this.undisturbed.then(() => false), sleep(0, true)])
-    if (!isAsking) channel.tellBrowser('Runtime.terminateExecution')
+    if (!(await this.isAsking())) channel.tellBrowser('Runtime.terminateExecution')
   }
 
   protected mayLeave(): boolean | Promise<boolean> {

@@ -13,6 +13,7 @@ import { fileAddress } from '#runtime/localFiles'
 import { Messages } from '#runtime/messages'
 import { takeNotices } from '#runtime/notices'
 import { takeReports } from '#runtime/pageReports'
+import { connectOpeners } from '#runtime/openers'
 import { Preloads } from '#runtime/preload'
 import { Processes } from '#runtime/processes'
 import { Requests } from '#runtime/requests'
@@ -79,6 +80,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
   core.webViews = new WebViews(core)
   core.windows = new ShownWindows(core)
   takeReports(core)
+  connectOpeners(core)
   takeNotices(core)
   if (desktop.notifications instanceof BrowserNotifications) desktop.notifications.connect(core.helper)
   offerSender(core)

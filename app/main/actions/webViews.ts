@@ -134,9 +134,10 @@ export function webViewActions(shell: Shell) {
       if (Number(zoomFactor) > 0) guest.setZoom(Number(zoomFactor))
       registrations.get(id)?.()
       const listening = [
-        guest.on('openRequested', ({ url, referrer, byUser, postBody }) => {
+        guest.on('openRequested', ({ url, features, referrer, byUser, postBody }) => {
           const postData = postBody && keepForm(postBody)
-          bus.emitToPage('new-window', { ...registration, url, referrer, byUser, postData }, guest.host)
+          const asked = { url, features, referrer, byUser, postData }
+          bus.emitToPage('new-window', { ...registration, ...asked }, guest.host)
         }),
       ]
       if (component === 'webSide') {

@@ -10,6 +10,8 @@ export interface PageRelations {
   isWidget(page: Page): boolean
   /** Whether the page asked for the other one to be opened. */
   opened(page: Page, otherId: unknown): boolean
+  /** Whether the other page has opened this one, and holds its window. */
+  isOpener(page: Page, otherId: unknown): boolean
 }
 
 type Rule = true | ((from: Page, args: readonly unknown[], pages: PageRelations) => boolean)
@@ -41,27 +43,38 @@ const toOwner = (from: Page, id: unknown, pages: PageRelations) =>
 const toMain = (_from: Page, id: unknown, pages: PageRelations) =>
   id !== undefined && id === pages.mainPageId()
 
+const relatesTo = (from: Page, id: unknown, pages: PageRelations) =>
+  pages.opened(from, id) || pages.isOpener(from, id)
+
+/** What every web page may do with the windows that it has opened. */
+const ofWindows = {
+  'browser.storePendingSessionStorage': (from, [entry], pages) =>
+    pages.opened(from, (entry as { targetWebContentsId?: unknown } | undefined)?.targetWebContentsId),
+  'browser.closeView': openedByIt,
+  'browser.focusView': (from, [id], pages) => relatesTo(from, id, pages),
+  'browser.loadURL': (from, [id, address], pages) =>
+    pages.opened(from, id) && /^(https?|blob):/i.test(String(address)),
+  sendToWebContents: relaysTo({ 'dataSync.sendPostMessage': relatesTo }),
+} satisfies Rules
+
 /**
  * Everything that web pages may reach in the shell. The client's own pages reach every channel; guests of an own
- * page reach none, they speak with that page alone.
+ * page reach nothing but their windows, they speak with that page alone.
  */
 export const webPageRules = {
+  guest: ofWindows,
   /** Web pages in the tabs of a browser window. */
   tab: {
     'browser.getBrowserInfoWhenPreload': true,
     'browser.consumePendingSessionStorage': itself,
-    'browser.storePendingSessionStorage': (from, [entry], pages) =>
-      pages.opened(from, (entry as { targetWebContentsId?: unknown } | undefined)?.targetWebContentsId),
+    ...ofWindows,
     'browser.closeView': itselfOrOpened,
-    'browser.focusView': openedByIt,
-    'browser.loadURL': (from, [id, address], pages) =>
-      pages.opened(from, id) && /^(https?|blob):/i.test(String(address)),
     'korvane.getContext': oneOf('tenantId'),
     sendToWebContents: relaysTo({
       'browser.onPostMessage': toOwner,
       'browser.windowClose': toOwner,
       'browser.downloadFile': toOwner,
-      'dataSync.sendPostMessage': (from, id, pages) => pages.opened(from, id),
+      'dataSync.sendPostMessage': relatesTo,
     }),
   },
   /** A web page that fills a widget's window. */
@@ -75,7 +88,7 @@ export const webPageRules = {
 } satisfies Record<string, Rules>
 
 function rulesFor(page: Page, pages: PageRelations): Rules | undefined {
-  if (page.kind === 'tab') return webPageRules.tab
+  if (page.kind === 'tab' || page.kind === 'guest') return webPageRules[page.kind]
   if (page.kind === 'web' && pages.isWidget(page)) return webPageRules.widget
 }
 

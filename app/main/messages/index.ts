@@ -10,7 +10,7 @@ export function createMessages(shell: Pick<Shell, 'runtime' | 'ctx' | 'loggers' 
   bus: EventBus
 } {
   const relay = createRelay(shell)
-  const router = createRouter(shell, pageRelations(shell, relay.opened))
+  const router = createRouter(shell, pageRelations(shell, relay))
   router.on('sendToWebContents', relay.carry)
   return { router, bus: createEventBus(router, shell) }
 }

@@ -34,11 +34,16 @@ describe('who may ask what', () => {
       { webContentsId: id, channel, args: [] },
     ]
     // The browser's strip tells the first tab that the second was opened for it.
-    await client.ipc.send(browser.page, 'sendToWebContents', {
-      webContentsId: tab.id,
-      channel: 'browser.windowOpened',
-      args: [{ webContentsId: other.id }],
-    })
+    const tellOpened = (opener: typeof tab, opened: typeof tab) =>
+      client.ipc.send(browser.page, 'sendToWebContents', {
+        webContentsId: opener.id,
+        channel: 'browser.windowOpened',
+        args: [{ webContentsId: opened.id }],
+      })
+    await tellOpened(tab, other)
+    const ofGuest = client.addView(browser, BrowserType.TabView)
+    await tellOpened(guest, ofGuest)
+    ofGuest.opener = guest.page
 
     const passes = async (from: typeof tab, [channel, ...args]: unknown[]) => {
       try {
@@ -78,6 +83,12 @@ describe('who may ask what', () => {
       [tab, relay(main.id, 'browser.onPostMessage'), false],
       [tab, relay(other.id, 'dataSync.sendPostMessage'), true],
       [tab, relay(main.id, 'asynchronous-reply'), false],
+      [guest, ['browser.closeView', ofGuest.id], true],
+      [guest, ['browser.closeView', guest.id], false],
+      [guest, relay(other.id, 'dataSync.sendPostMessage'), false],
+      [ofGuest, relay(guest.id, 'dataSync.sendPostMessage'), true],
+      [ofGuest, ['browser.closeView', guest.id], false],
+      [other, relay(tab.id, 'dataSync.sendPostMessage'), false],
       [tab, relay(browser.page.id, 'constructor'), false],
       [widgetPage, ['korvane.getContext', 'locale'], true],
       [widgetPage, relay(main.id, 'dataSync.todolistData'), true],

@@ -4,7 +4,7 @@ import type { Shell } from '#main/types'
 
 export function pageRelations(
   shell: Pick<Shell, 'runtime' | 'windowManager'>,
-  opened: PageRelations['opened'],
+  { opened, isOpener }: Pick<PageRelations, 'opened' | 'isOpener'>,
 ): PageRelations {
   const windowOf = (pageId: number) => shell.windowManager.fromWebContentsId(pageId)
   return {
@@ -13,5 +13,6 @@ export function pageRelations(
     mainPageId: () => shell.windowManager.mainWindow?.webContents.id,
     isWidget: page => kindOf(windowOf(page.id)?.browserType ?? 0) === BrowserType.WidgetWindow,
     opened,
+    isOpener,
   }
 }

@@ -16,7 +16,9 @@ export function createRelay({ runtime, ctx }: Pick<Shell, 'runtime' | 'ctx'>) {
 
   const noteOpened = (opener: Page, opened: unknown) => {
     const known = openedBy.get(opener) ?? new Set()
-    openedBy.set(opener, known.add((opened as { webContentsId?: unknown } | undefined)?.webContentsId))
+    const { webContentsId, proxyId } = (opened ?? {}) as { webContentsId?: number; proxyId?: string }
+    openedBy.set(opener, known.add(webContentsId))
+    if (proxyId) runtime.page(webContentsId ?? 0)?.setOpener(opener)
   }
 
   /** What web pages send, with what the shell itself knows of them. Nothing that they claim takes its place. */
@@ -36,11 +38,15 @@ export function createRelay({ runtime, ctx }: Pick<Shell, 'runtime' | 'ctx'>) {
     },
     'browser.windowClose': from => [from.id],
     'browser.downloadFile': (from, [record]) => [{ ...asRecord(record), dataCenterHost: from.url }],
-    'dataSync.sendPostMessage': (from, [data, given]) => [data, { ...asRecord(given), from: from.origin }],
+    'dataSync.sendPostMessage': (from, [data, given]) => [
+      data,
+      { ...asRecord(given), from: from.origin, fromId: from.id },
+    ],
   }
 
   return {
     opened: (page: Page, id: unknown) => id !== undefined && !!openedBy.get(page)?.has(id),
+    isOpener: (page: Page, id: unknown) => id !== undefined && page.opener?.id === id,
     async carry(from: Page, { webContentsId, channel, args }: ShellMessages['sendToWebContents'][0]) {
       const target = runtime.page(webContentsId)
       if (!target) return

@@ -62,6 +62,7 @@ export class FakePage extends Emitter<AnyEvents> {
   visible = true
   bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 }
   host: Page | undefined
+  opener: Page | undefined
   window: Window | undefined
   constructor(
     readonly id: number,

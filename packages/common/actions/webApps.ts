@@ -19,6 +19,8 @@ export interface OpenLinkOptions {
   /** The application service or one of its pages has named the address, which may start a program. */
   startsProgram?: boolean
   sourceWebContentsId?: number
+  /** By this the page that wants the window knows it again. */
+  proxyId?: string
   originUrl?: string
 }
 

@@ -40,7 +40,7 @@ export const isPage = (url: string) => /^(https?|blob|data|about):/i.test(url)
 export async function openInInternalBrowser(options: OpenLinkOptions) {
   const url = completed(options.url)
   if (!isPage(url)) return openInSystemBrowser(url, options)
-  const { uuid, favicon, title: fixedTitle, originUrl, sourceWebContentsId, customArgs } = options
+  const { uuid, favicon, title: fixedTitle, originUrl, sourceWebContentsId, proxyId, customArgs } = options
   await bridge()?.dataSync.sendToBrowser('dataSync.webPageInfo', {
     uuid,
     url: await checked(url, options.safeCheck),
@@ -48,6 +48,7 @@ export async function openInInternalBrowser(options: OpenLinkOptions) {
     fixedTitle,
     originUrl,
     sourceWebContentsId,
+    proxyId,
     nativeArgs: { webPreferences: { partition: options.partition ?? '' } },
     customArgs,
   } satisfies WebPageInfo)

@@ -2,9 +2,14 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { deploymentSettings } from '#common/deployment'
 import { pageActions } from '#common/pageActions'
 import { handleWebWindowOpen } from './handleWebWindowOpen'
+import { openInInternalBrowser } from '#web/shared/browsers'
 import { openLink } from './openLink'
 
 vi.mock(import('./openLink'), () => ({ openLink: vi.fn<typeof openLink>() }))
+vi.mock(import('#web/shared/browsers'), async original => ({
+  ...(await original()),
+  openInInternalBrowser: vi.fn<typeof openInInternalBrowser>(),
+}))
 const opened = vi.mocked(openLink)
 const dispatched = vi.fn<(parameters: unknown) => void>()
 
@@ -78,6 +83,21 @@ it.each([
   const options = await want(data)
   if (expected) expect(options).toMatchObject({ url: data.url, ...expected })
   else expect(options).toBeUndefined()
+})
+
+it('keeps what belongs to an application with its page and log-in, whatever way the user likes for links', async () => {
+  const page = { id: 3, referrer: 'https://oa.example/list', partition: 'persist:webview' }
+  const features = 'width=300,__korvaneProxyId=7'
+  await want({ ...page, url: 'https://oa.example/order' })
+  await vi.advanceTimersByTimeAsync(501)
+  await want({ ...page, url: 'https://sign-on.example/', features })
+  await vi.advanceTimersByTimeAsync(501)
+  expect(await want({ ...page, url: 'https://news.example/' })).toBeDefined()
+  const kept = { sourceWebContentsId: 3, partition: 'persist:webview' }
+  expect(vi.mocked(openInInternalBrowser).mock.calls).toMatchObject([
+    [{ ...kept, url: 'https://oa.example/order' }],
+    [{ ...kept, url: 'https://sign-on.example/', proxyId: '7' }],
+  ])
 })
 
 it('acts on the parameters of a bridge address; one without opens', async () => {

@@ -5,11 +5,24 @@ import { logger } from '#common/logger'
 import { parseUrlQuery } from '#common/text'
 import { vuexBridge } from '#common/vuexBridge'
 import { buildSsoUrl, getSsoUrl } from '#http/ssoUrl'
-import { openInInternalBrowser } from '#web/shared/browsers'
+import { isPage, openInInternalBrowser } from '#web/shared/browsers'
 import { openLink } from './openLink'
+import { normalizeFeatures, proxyIdOf } from '#web/shared/windowFeatures'
 import { dispatchForPage, isAsked, mayPageOpen, refuseProgram } from '#web/shared/openedByPages'
 
 const betweenWindows = 500
+
+const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : undefined)
+
+/**
+ * Another page of the same application, which knows the visitor by its own log-in, or a window that the page has given a
+ * size, as for a sign-in: both need the page's session, and the page needs the window.
+ */
+const staysWithPage = ({ id, url, referrer = '', features, use }: NewWindowRequest) =>
+  Boolean(id) &&
+  use !== 'systemBrowser' &&
+  isPage(url) &&
+  (originOf(url) === originOf(referrer) || normalizeFeatures(features) !== '')
 
 async function open(data: NewWindowRequest) {
   const { url } = data
@@ -18,7 +31,7 @@ async function open(data: NewWindowRequest) {
   const tenant = textOf(data.tenantId) || user?.tenant_id || ''
   const partition = textOf(data.partition)
   const customArgs = { userAgent: textOf(data.userAgent) }
-  const source = { sourceWebContentsId: numberIn(data.id), originUrl: url }
+  const source = { sourceWebContentsId: numberIn(data.id), proxyId: proxyIdOf(data), originUrl: url }
 
   if (url.includes('isSkipWeb=1')) return openLink({ url: await getSsoUrl({ url }), use: 'systemBrowser' })
   if (url.startsWith('blob:')) return openLink({ url, partition, use: 'internalBrowser', customArgs })
@@ -37,6 +50,14 @@ async function open(data: NewWindowRequest) {
   if (signed.includes('sorrel-ec-file')) {
     const isOwnTenant = textOf(data.tenantId) === user?.tenant_id
     return openLink({ url: isOwnTenant ? url : signed, use: 'internalBrowser', ...source })
+  }
+  if (signed === url && staysWithPage(data)) {
+    return openInInternalBrowser({
+      url,
+      partition,
+      customArgs: { ...customArgs, httpReferrer: data.referrer },
+      ...source,
+    })
   }
   const use = data.use === 'internalBrowser' || data.use === 'systemBrowser' ? data.use : undefined
   const options = { partition: partition || `persist:${tenant}`, customArgs, startsProgram: true, ...source }

@@ -1,3 +1,4 @@
+import type { OtherWindows } from '#runtime/page/otherWindows'
 import { createWrittenWindow, type OpenedWindow } from '#runtime/page/writtenWindow'
 
 export type Open = (address: string, name?: string, features?: string) => OpenedWindow | null
@@ -24,8 +25,9 @@ function placeNamed(name = '') {
 }
 
 /** In place of the page's own call. Pages expect a window back, and write into it or lead it on. */
-export function createOpenCall(open: Open, keepClick: KeepClick): typeof window.open {
+export function createOpenCall(open: Open, keepClick: KeepClick, others?: OtherWindows): typeof window.open {
   const keep = keepAddresses()
+  const named = new Map<string, ReturnType<typeof createWrittenWindow>>()
 
   return (url = '', name, features = '') => {
     const address = url ? new URL(url, document.baseURI).href : 'about:blank'
@@ -42,9 +44,12 @@ export function createOpenCall(open: Open, keepClick: KeepClick): typeof window.
       ask(address)
       return null
     }
-    const { view, show } = createWrittenWindow(ask, keepClick())
+    const known = name && !name.startsWith('_') ? named.get(name) : undefined
+    const opened = known && !known.view.closed ? known : createWrittenWindow(ask, keepClick(), others)
+    if (name) named.set(name, opened)
     // an empty one opens with what it gets
-    if (!address.startsWith('about:blank')) show(address)
-    return view
+    if (!address.startsWith('about:blank')) opened.show(address)
+    if (opened === known) opened.view.focus()
+    return opened.view
   }
 }

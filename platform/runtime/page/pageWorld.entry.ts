@@ -1,16 +1,26 @@
 import { Crossing } from '#runtime/page/crossing'
 import { type NoticeDesk, replaceNotices } from '#runtime/page/notices'
 import { createOpenCall, type KeepClick, type Open } from '#runtime/page/openCall'
+import { OtherWindows, type WindowCalls, type WindowDesk } from '#runtime/page/otherWindows'
+import type { WindowUse } from '#runtime/messageForm'
 import { hearOpener } from '#runtime/page/writtenWindow'
+
+let others: OtherWindows | undefined
 
 /** What the client's world does to the world of a web page's own code. */
 const pageWorld = {
   /** On the page's `window`. */
   define: (members: object) => void Object.assign(window, members),
   replaceNotices: (desk: NoticeDesk) => replaceNotices(desk, false),
-  /** Once the client's own call stands there. */
-  replaceOpen: (keepClick: KeepClick) =>
-    void (window.open = createOpenCall(window.open.bind(window) as Open, keepClick)),
+  /** Once the client's own calls stand there: `open`, and those to the page that has opened this one. */
+  connectWindows(keepClick: KeepClick, desk: WindowDesk, opener?: number) {
+    others = new OtherWindows(desk)
+    others.nameSources()
+    window.open = createOpenCall(window.open.bind(window) as Open, keepClick, others)
+    if (opener && window.opener) window.opener = others.openerAt(opener, window.opener as WindowCalls)
+  },
+  answer: (page: number, use: WindowUse) => others?.answer(page, use),
+  windowLoaded: (page: number) => others?.loaded(page),
 }
 export type PageWorld = typeof pageWorld
 

@@ -1,5 +1,12 @@
 import type { PageRuntime } from '#constant/pageRuntime'
-import { emptyPage, internal, type PageStart } from '#runtime/messageForm'
+import {
+  emptyPage,
+  type Handed,
+  internal,
+  type PageStart,
+  type WindowState,
+  type WindowUse,
+} from '#runtime/messageForm'
 import { holdFocus } from '#runtime/page/heldFocus'
 import { LargeRequests } from '#runtime/page/largeRequests'
 import { matchBorder } from '#runtime/page/border'
@@ -21,6 +28,7 @@ import { offerFind } from '#runtime/page/find'
 import { askBeforeClosing, stayAtHome } from '#runtime/page/leave'
 import { offerMenus } from '#runtime/page/menu'
 import { noticeDesk, replaceNotices } from '#runtime/page/notices'
+import type { WindowDesk } from '#runtime/page/otherWindows'
 import type { PageWorld } from '#runtime/page/pageWorld.entry'
 import { letNamedWindowsGo } from '#runtime/page/namedWindows'
 import { offerPictures } from '#runtime/page/pictures'
@@ -58,12 +66,23 @@ export default function start(
   offerFind(port)
   restCaret()
   port.open()
-  const { id, kind, data } = page
+  const { id, kind, data, opener } = page
   const lastClick = followClicks()
   const { calls, keepClick } = windowCalls(port, lastClick)
   const { sendSync, on } = port
   const [invoke, post] = [forPreload(port.invoke), forPreload(port.send)]
-  const common = { id, kind, data, invoke, send: post, sendSync, on, openWindow: calls.open, lastClick }
+  const common = {
+    id,
+    kind,
+    data,
+    opener,
+    invoke,
+    send: post,
+    sendSync,
+    on,
+    openWindow: calls.open,
+    lastClick,
+  }
   if (kind === 'guest') {
     browserKeys.unused = ({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey }) =>
       port.send('runtime:unusedKey', { key, keyCode, ctrlKey, metaKey, altKey, shiftKey })
@@ -73,7 +92,7 @@ export default function start(
     keepPage(calls.open)
     return {
       ...common,
-      expose: exposure(port, calls, keepClick),
+      expose: exposure(port, calls, keepClick, opener),
       sendToHost: (channel, ...args) => port.send('runtime:toHost', channel, args),
       pathOfFile: () => '',
       fileOf: refuse,
@@ -129,12 +148,23 @@ function startOfView() {
 }
 
 /** The world of the page's code begins when the preload has run, and finds all that it has exposed. */
-function exposure(port: Port, calls: object, keepClick: KeepClick) {
+function exposure(port: Port, calls: object, keepClick: KeepClick, opener?: number) {
   const exposed = [calls]
+  const windows: WindowDesk = {
+    state: page => port.sendSync('runtime:windowState', globalThis.origin, page) as WindowState,
+    use: (page, use) => port.sendSync('runtime:useWindow', globalThis.origin, page, use) as Handed,
+    lead: (page, address) => port.send('runtime:leadWindow', page, address),
+  }
   Crossing.ofClient<PageWorld>(page => {
     page.replaceNotices(noticeDesk(port))
     exposed.forEach(page.define)
-    page.replaceOpen(keepClick)
+    page.connectWindows(keepClick, windows, opener)
+    port.offer({
+      windowLoaded: page.windowLoaded,
+      // the shell has asked the page before, which may have another one's document now
+      useWindow: (from: number, origin: string, use: WindowUse) =>
+        globalThis.origin === origin ? page.answer(from, use) : { error: 'foreign' },
+    })
   })
   return (members: object) => void exposed.push(members)
 }

@@ -1,3 +1,4 @@
+import { createLocation, type OtherWindows } from '#runtime/page/otherWindows'
 import { createWrittenPage } from '#runtime/page/writtenPage'
 
 /** What the client knows of a window that was opened. Nothing where the page may not speak to it. */
@@ -7,6 +8,8 @@ export interface OpenedWindow {
   focus(): void
   postMessage(data: unknown, target?: unknown): void
   load?(address: string): void
+  /** Its number, once it is there. */
+  readonly page?: number
 }
 
 /** To the page in the window, by the address that only it and its opener know. */
@@ -23,6 +26,11 @@ function withBase(text: string) {
   base.href = document.baseURI
   return text.replace(/^(\s*<!doctype[^>]*>)?/i, start => start + base.outerHTML)
 }
+
+/** These are of the window, whatever it shows. */
+const calls = { closed: 0, close: 0, focus: 0, postMessage: 0, location: 0, opener: 0 }
+const isItself = (name: string | symbol) =>
+  ['window', 'self', 'top', 'parent', 'frames'].includes(String(name))
 
 const timers = /^(set|clear)(Timeout|Interval)$/
 
@@ -41,6 +49,7 @@ function otherMember(name: string | symbol) {
 export function createWrittenWindow(
   open: (address: string) => OpenedWindow | null,
   later: (go: () => void) => void,
+  others?: OtherWindows,
 ) {
   const events = new EventTarget()
   const handlers = new Map<string, unknown>()
@@ -101,17 +110,19 @@ export function createWrittenWindow(
   }
 
   const goTo = (address: unknown) => show(new URL(String(address), document.baseURI).href)
-  const location = {
-    get href() {
-      return 'about:blank'
-    },
-    set href(address) {
-      goTo(address)
-    },
-    assign: goTo,
-    replace: goTo,
-    reload() {},
-    toString: () => 'about:blank',
+  /** Written pages have no address but the empty one. */
+  const pageThere = () => (line ? undefined : opened?.page)
+  const location = createLocation(
+    () => others?.addressOf(pageThere()) ?? 'about:blank',
+    goTo,
+    () => (others?.get(pageThere() ?? 0, 'location') as Location | undefined)?.reload(),
+  )
+  let isThere = false
+  /** The number of the page that the window shows, once it shows another one than was written into it. */
+  function shownPage() {
+    const page = pageThere()
+    isThere ||= page !== undefined && others?.stateOf(page).url !== 'about:blank'
+    return isThere ? page : undefined
   }
   const place = {
     get: () => location,
@@ -122,7 +133,7 @@ export function createWrittenWindow(
     opener: window as unknown,
     history: undefined,
     get closed() {
-      return isClosed || isGone || (opened?.closed ?? false)
+      return isClosed || isGone || (opened?.closed ?? false) || (others?.stateOf(pageThere()).closed ?? false)
     },
     get document() {
       return page.document
@@ -141,16 +152,21 @@ export function createWrittenWindow(
   }
   const view = new Proxy(Object.defineProperty(members, 'location', place) as unknown as Window, {
     get(known, name) {
+      const page = name in calls ? undefined : shownPage()
+      if (page !== undefined && typeof name === 'string' && !isItself(name)) return others!.get(page, name)
       if (name in known) return Reflect.get(known, name) as unknown
-      if (['window', 'self', 'top', 'parent'].includes(String(name))) return view
+      if (isItself(name)) return view
       return String(name).startsWith('on') ? (handlers.get(String(name)) ?? null) : otherMember(name)
     },
     set(known, name, value) {
-      if (String(name).startsWith('on')) handlers.set(String(name), value)
+      const page = name === 'location' ? undefined : shownPage()
+      if (page !== undefined) others!.set(page, String(name), value)
+      else if (String(name).startsWith('on')) handlers.set(String(name), value)
       else Reflect.set(known, name, value)
       return true
     },
   })
+  others?.know(pageThere, view, () => hear('load'))
   const page = createWrittenPage(write, Object.defineProperty({ defaultView: view }, 'location', place))
   return { view, show }
 }

@@ -75,6 +75,9 @@ export interface Page extends Events<PageEvents> {
   wake(): Promise<void>
   back(): void
   forward(): void
+  /** Both pages may use each other's window then, as far as their origins allow. From the next load on. */
+  setOpener(opener: Page): void
+  readonly opener: Page | undefined
   /** What `runtime.data` is from the next load on. */
   setData(data: unknown): void
 

@@ -28,9 +28,9 @@ export function useTabEvents(strip: TabStrip) {
   async function openPage(info: WebPageInfo) {
     if (!info.url) logger.error({ message: '接收到的数据中没有 url', extra: { uuid: info.uuid } })
     const open = info.uuid ? tabItems.value.findIndex(({ uuid }) => uuid === info.uuid) : -1
-    const { sourceWebContentsId, originUrl: url = '' } = info
+    const { sourceWebContentsId, proxyId, originUrl: url = '' } = info
     const tellSource = (webContentsId: number) => {
-      const opened = { url, webContentsId, sourceWebContentsId }
+      const opened = { url, proxyId, webContentsId, sourceWebContentsId }
       bridge()?.sendTo(sourceWebContentsId!, 'browser.windowOpened', opened)
     }
     if (open >= 0) await showTab(open)

@@ -5,21 +5,9 @@ import { withoutQuery } from '#http/address'
 import { isPage, openInSystemBrowser } from '#web/shared/browsers'
 import { isAsked, mayPageOpen, refuseProgram } from '#web/shared/openedByPages'
 import { checkUrlSafety } from '#web/shared/linkSafety'
+import { normalizeFeatures, proxyIdOf } from '#web/shared/windowFeatures'
 import { quietly } from './quietly'
 import type { TabStrip } from './useTabs'
-
-/** By this mark the asking page knows the opened one again. */
-const proxyMark = '__korvaneProxyId='
-/** They say what the two pages may know of each other, and nothing about a window. */
-const relations = ['noopener', 'noreferrer']
-
-/** What the page wants of the window: its size and place. */
-export const normalizeFeatures = (features = '') =>
-  features
-    .split(',')
-    .map(feature => feature.trim())
-    .filter(feature => feature && !feature.startsWith(proxyMark) && !relations.includes(feature))
-    .join(',')
 
 export function normalizeUrl(address: string) {
   if (!URL.canParse(address)) {
@@ -30,10 +18,6 @@ export function normalizeUrl(address: string) {
   url.searchParams.delete('__proxyId')
   return url.href
 }
-
-export const proxyIdOf = ({ features = '', url }: OpenWindowRequest) =>
-  /__korvaneProxyId=([^,\s]*)/.exec(features)?.[1] ||
-  (URL.canParse(url) ? (new URL(url).searchParams.get('__proxyId') ?? undefined) : undefined)
 
 /** Some pages ask twice for one click. */
 export function createRepetitions(now = () => performance.now()) {

@@ -1,0 +1,87 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest'
+import type { WindowState } from '#runtime/messageForm'
+import { OtherWindows } from '#runtime/page/otherWindows'
+
+const page = globalThis as unknown as Record<string, unknown>
+const calls = { close() {}, focus() {}, postMessage() {} }
+
+/** Both pages are this one here: each hands over as JSON what it wants of the other. */
+function twoPages(state: WindowState = { closed: false, url: 'https://oa.example/list?page=2' }) {
+  const copy = <Value>(value: Value) => JSON.parse(JSON.stringify(value)) as Value
+  const lead = vi.fn<(page: number, address: string) => void>()
+  const connect = (own: number, other: () => OtherWindows) =>
+    new OtherWindows({
+      state: () => state,
+      use: (_, use) => (state.url ? copy(other().answer(own, copy(use))) : { error: 'foreign' }),
+      lead,
+    })
+  const opener: OtherWindows = connect(1, () => opened)
+  const opened = connect(2, () => opener)
+  return { window: opened.openerAt(1, calls) as unknown as Record<string, never>, lead }
+}
+
+it('works on the window of another page as on its own', () => {
+  document.body.innerHTML = '<input id="field"><p>1</p><p>2</p>'
+  const heard: unknown[] = []
+  page.onLogin = (user: object, done: (text: string) => string) => heard.push(user, done('回'))
+  page.rows = [{ name: '键盘' }, { name: '鼠标' }]
+  const { window } = twoPages()
+  const {
+    document: there,
+    rows,
+    onLogin,
+  } = window as unknown as {
+    document: Document
+    rows: { name: string }[]
+    onLogin: (user: object, done: (text: string) => string) => number
+  }
+  const field = there.getElementById('field') as HTMLInputElement
+  field.value = '42'
+  expect(document.querySelector('input')!.value).toBe('42')
+  expect(there.getElementById('field')).toBe(field)
+  expect([...there.querySelectorAll('p')].map(({ textContent }) => textContent)).toEqual(['1', '2'])
+
+  expect(onLogin({ id: 7, roles: ['a'], none: undefined }, text => `${text}答`)).toBe(2)
+  expect(heard).toEqual([{ id: 7, roles: ['a'] }, '回答'])
+
+  rows.push({ name: '屏幕' })
+  expect([rows.length, JSON.stringify(rows[2]), Object.keys(rows[0]!), Array.isArray(rows)]).toEqual([
+    3,
+    '{"name":"屏幕"}',
+    ['name'],
+    true,
+  ])
+  Object.assign(window, { chosen: '7' })
+  expect([page.chosen, 'chosen' in window, 'missing' in window, typeof window.missing]).toEqual([
+    '7',
+    true,
+    false,
+    'undefined',
+  ])
+  expect(() => there.querySelector('<')).toThrow()
+})
+
+it('tells where the window is, and leads it on; of another origin that is all', () => {
+  const near = twoPages()
+  const { location } = near.window as unknown as Window
+  expect([location.search, `${location}`, near.window.closed]).toEqual([
+    '?page=2',
+    'https://oa.example/list?page=2',
+    false,
+  ])
+  location.search = '?page=3'
+  near.window.location = 'https://oa.example/' as never
+  expect(near.lead.mock.calls.map(([, address]) => address)).toEqual([
+    'https://oa.example/list?page=3',
+    'https://oa.example/',
+  ])
+
+  const far = twoPages({ closed: false })
+  const there = far.window as unknown as Window
+  for (const look of [() => there.location.href, () => there.document, () => there.name]) {
+    expect(look).toThrow(expect.objectContaining({ name: 'SecurityError' }))
+  }
+  there.location.href = 'https://oa.example/back'
+  expect(far.lead).toHaveBeenCalledWith(1, 'https://oa.example/back')
+})
