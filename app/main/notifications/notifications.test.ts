@@ -111,6 +111,8 @@ it('takes a click on busy chats for the notice that lay there when the hand set 
     await ready()
     await vi.advanceTimersByTimeAsync(250)
   }
+  await tellOf('9', 'busy')
+  await settle()
   expect(await click()).toBe(true)
   expect(told()).toEqual([
     [release, '1'],
@@ -123,6 +125,7 @@ it('takes a click on busy chats for the notice that lay there when the hand set 
     [callback, '7'],
     [release, '7'],
     [release, '8'],
+    [release, '9'],
   ])
 })
 

@@ -99,7 +99,7 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
 
   function replace(shown: CustomNotification, item: CustomNotification) {
     const isSame = leadsAs(shown, item)
-    if (isSame || !seen.has(shown)) origin.release(shown)
+    if (isSame || !seen.has(shown.id)) origin.release(shown)
     if (!isSame) return showNew(item)
     item.id = shown.id
     seen.renew(item)
@@ -140,6 +140,10 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     if (next) showNew(next.item)
   }
 
+  /** `id`: of the notice that the pressed page showed, where it says so. It may have gone since. */
+  const meantBy = (id = current?.id) =>
+    id !== undefined && (id === current?.id || seen.has(id)) ? seen.meant() : undefined
+
   return {
     showNotification(request: NotificationRequest, pageId: number): Answer {
       const item = notificationOf(request, pageId)
@@ -164,12 +168,12 @@ export function createPopUps(shell: Pick<Shell, 'runtime' | 'windowManager' | 'l
     },
 
     closeActiveNotification(id?: string) {
-      if (!current || seen.meant(id) !== current) return false
+      if (!current || meantBy(id) !== current) return false
       close()
       return true
     },
     clickActiveNotification(id?: string) {
-      const meant = seen.meant(id)
+      const meant = meantBy(id)
       if (!meant) return false
       origin.tellClick(meant)
       close()

@@ -28,12 +28,8 @@ export function createSeenNotices(release: (item: CustomNotification) => void) {
       const known = find(item.id)
       if (known) known.item = item
     },
-    has: ({ id }: CustomNotification) => find(id) !== undefined,
-    /** `id`: of the notice that the pressed page showed, where it says so. */
-    meant(id?: string) {
-      const [first] = seen
-      return first?.isKnown && (id === undefined || find(id)) ? first.item : undefined
-    },
+    has: (id: string) => find(id) !== undefined,
+    meant: () => (seen[0]?.isKnown ? seen[0].item : undefined),
     /** Nothing is on the screen any more; whoever closed `closed` releases it himself. */
     clear(closed: CustomNotification | undefined) {
       for (const { item, settling } of seen) {
