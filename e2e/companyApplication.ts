@@ -84,6 +84,8 @@ export function companyApplication(signOn: () => string): RequestListener {
 /** Signs in by a window, which goes to another host and comes back: the page looks where it is, and it fills a field here. */
 export const signInWindow: RequestListener = (request, response) => {
   const { pathname, port } = addressOf(request)
+  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' })
+  if (pathname === '/welcome/portal') return response.end('<iframe src="/welcome"></iframe>')
   const scripts: Record<string, string> = {
     '/welcome': `
       onclick = () => {
@@ -108,9 +110,7 @@ export const signInWindow: RequestListener = (request, response) => {
       opener.postMessage('welcome', location.origin)
       setTimeout(close, 500)`,
   }
-  response
-    .writeHead(200, { 'content-type': 'text/html; charset=utf-8' })
-    .end(
-      `<!doctype html><title>${pathname}</title><button>登录</button><input><p></p><script>${scripts[pathname]}</script>`,
-    )
+  response.end(
+    `<!doctype html><title>${pathname}</title><button>登录</button><input><p></p><script>${scripts[pathname]}</script>`,
+  )
 }

@@ -82,7 +82,7 @@ it('signs a member in once to all applications of his company, which take his fo
   const saved = join(zhang.profile, 'orders.txt')
   await zhang.stage.answer(saved)
   await page.locator('a').click()
-  await until('the file', () => existsSync(saved))
+  await until('the file', () => existsSync(saved) && readFileSync(saved, 'utf8'))
   expect(readFileSync(saved, 'utf8')).toBe('键盘 + 报价.txt\n鼠标 + 报价.txt')
 })
 
@@ -100,24 +100,27 @@ it.each([
   expect(new URL(page.url()).hostname).toBe(`${host}.localhost`)
 })
 
-it.each(['beside the chat', 'in a tab'])('signs in by a window that it opens: %s', async place => {
-  const address = `http://oa.partner.localhost:${port}/welcome`
+it.each([
+  ['beside the chat', ''],
+  ['in a tab', ''],
+  ['in a frame of a portal', '/portal'],
+])('signs in by a window that it opens: %s', async (place, path) => {
+  const address = `http://oa.partner.localhost:${port}/welcome${path}`
   const openTab = async () => {
     await zhang.page.evaluate(
       url => void korvane.dataSync.sendToBrowser('dataSync.webPageInfo', { url }),
       address,
     )
-    const find = () =>
-      zhang.page
-        .browser()
-        .targets()
-        .findLast(target => target.url() === address)
-    return (await until('the tab', find)).asPage()
+    const targets = () => zhang.page.browser().targets()
+    return (await until('the tab', () => targets().findLast(target => target.url() === address))).asPage()
   }
-  const page = await (place === 'in a tab' ? openTab() : open(place, address))
-  await page.locator('button').click()
-  await page.waitForFunction(() => document.querySelector('p')!.textContent)
-  const text = await page.$eval('p', paragraph => paragraph.textContent)
+  const page = await (place === 'beside the chat' ? open(place, address) : openTab())
+  const frame = await until('the application', () =>
+    page.frames().find(one => one.url().endsWith('/welcome')),
+  )
+  await frame.locator('button').click()
+  await frame.waitForFunction(() => document.querySelector('p')!.textContent)
+  const text = await frame.$eval('p', paragraph => paragraph.textContent)
   expect(text).toMatch(/SecurityError,.*\?code=5,.*closed,\/welcome\/back$/)
   expect(text).toContain('welcometrue')
 })

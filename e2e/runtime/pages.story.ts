@@ -187,8 +187,14 @@ onEverySurface(stage => {
       response.writeHead(200, headers).write(`<p>first${' '.repeat(2000)}`)
       finish = () => response.end('<p>last')
     }
-    site.answers['/locked'] = (_request, response) =>
-      response.writeHead(401, { ...headers, 'www-authenticate': 'Basic realm="x"' }).end('Ask Mr Wu')
+    site.answers['/locked'] = ({ headers: { authorization = '' } }, response) => {
+      if (atob(authorization.replace('Basic ', '')) === 'wu:geheim')
+        response.writeHead(200, headers).end('Hello')
+      else response.writeHead(401, { ...headers, 'www-authenticate': 'Basic realm="x"' }).end('Ask Mr Wu')
+    }
+    const entered = ['', 'wu', 'wrong', 'wu', 'geheim']
+    const askText = async () => ({ pressed: 0, text: entered.shift()! })
+    Object.assign(runtime.desktop.dialogs, { askText })
     const view = await addWeb('/any')
     const text = () => view.evaluate('document.body?.innerText.trim()')
     const whole = view.load(`${site.url}/steps`)
@@ -199,6 +205,8 @@ onEverySurface(stage => {
     expect(await text()).toMatch(/last$/)
     await view.load(`${site.url}/locked`)
     expect(await text()).toBe('Ask Mr Wu')
+    await view.load(`${site.url}/locked`)
+    expect([await text(), entered]).toEqual(['Hello', []])
     view.close()
   })
 

@@ -2205,6 +2205,8 @@ const table: LanguageTable = {
   '来自外部网站 <%=host%>': 'From the external site <%=host%>',
   '<%=host%> 显示：': '<%=host%> says:',
   屏蔽此网页的消息: 'Block messages of this page',
+  '登录 <%=host%> 的用户名：': 'User name for <%=host%>:',
+  '登录 <%=host%> 的密码：': 'Password for <%=host%>:',
   '您填写的内容尚未保存，是否离开？': 'What you have entered has not been saved. Leave it?',
   '系统对话框需要 zenity，请安装后重试': 'System dialogs need zenity. Please install it and try again',
   '这台电脑不允许 PowerShell，所以没有托盘图标和系统对话框，每次启动都需要登录':

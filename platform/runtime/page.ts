@@ -281,6 +281,11 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     if (!(await this.isAsking())) channel.tellBrowser('Runtime.terminateExecution')
   }
 
+  /** The server of its address wants a name and a password, as no page could ask for them. */
+  logIn(origin: string) {
+    return this.dialogs.logIn(origin, this.window)
+  }
+
   protected mayLeave(): boolean | Promise<boolean> {
     let answer: boolean | Promise<boolean> = true
     this.emit('leaving', { decide: mayLeave => void (answer = mayLeave) })

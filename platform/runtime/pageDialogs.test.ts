@@ -56,3 +56,22 @@ it('gives a page the text that the user has entered, and nothing when he cancels
   answer = { pressed: -1, text: '李四' }
   expect((await dialogs.ask(question, undefined)).accept).toBe(false)
 })
+
+it('asks for a name and a password where a server wants them, and for nothing more once he cancels', async () => {
+  const answers = ['zhang', 'geheim', '']
+  const askText = vi.fn(async (_options: object) => ({
+    pressed: answers.length > 0 ? 0 : -1,
+    text: answers.shift()!,
+  }))
+  const core = { translate: (text: string) => text, desktop: { dialogs: { askText } } } as unknown as Core
+  const dialogs = new PageDialogs(core, false)
+  const logIn = () => dialogs.logIn('https://wiki.example:8443', undefined)
+  expect(await logIn()).toEqual({ username: 'zhang', password: 'geheim' })
+  expect([await logIn(), await logIn()]).toEqual([undefined, undefined])
+  expect(askText.mock.calls).toMatchObject([
+    [{ message: '登录 wiki.example:8443 的用户名：', isSecret: false }],
+    [{ message: '登录 wiki.example:8443 的密码：', isSecret: true }],
+    [{ isSecret: false }],
+    [{ isSecret: false }],
+  ])
+})

@@ -1,7 +1,7 @@
 import type { Dialog, DialogAnswer } from '#runtime/page'
 import { isPackageAddress } from '#runtime/packages'
 import type { Core } from '#runtime/core'
-import type { Window } from '#runtime/types'
+import type { Login, Window } from '#runtime/types'
 
 /** Milliseconds. A page that speaks again so soon may be one that never ends. */
 const pause = 5000
@@ -47,6 +47,29 @@ export class PageDialogs {
     this.#lastEnd = performance.now()
     if (pressed === answers.length) this.#blocked.add(host)
     return { accept: pressed === 0, promptText: text }
+  }
+
+  /** Where he gives none, the page says what it wants. */
+  async logIn(origin: string, parent: Window | undefined): Promise<Login | undefined> {
+    const { translate, desktop } = this.core
+    const { host } = new URL(origin)
+    const ask = async (question: string, isSecret: boolean) => {
+      const { pressed, text } = await desktop.dialogs.askText({
+        message: translate(question).replace('<%=host%>', host),
+        text: '',
+        isSecret,
+        buttons: ['确定', '取消'].map(label => translate(label)),
+        parent,
+      })
+      return pressed === 0 ? text : undefined
+    }
+    try {
+      const username = await ask('登录 <%=host%> 的用户名：', false)
+      const password = username && (await ask('登录 <%=host%> 的密码：', true))
+      return password === undefined || !username ? undefined : { username, password }
+    } catch {
+      return undefined
+    }
   }
 
   /** The user has the page loaded anew. */

@@ -13,6 +13,7 @@ import type { BrowserSession } from '#runtime/session'
 import type { Page, RequestAnswer, SessionRules } from '#runtime/types'
 
 export type Paused = ProtocolEvents['Fetch.requestPaused'][0]
+type AuthRequired = ProtocolEvents['Fetch.authRequired'][0]
 type KeptCookies = Commands['Network.getCookies']['returnType']['cookies']
 type Pattern = {
   urlPattern: string
@@ -85,17 +86,24 @@ export class Requests {
       )
     })
     const asked = new Set<string>()
-    channel.on('Fetch.authRequired', ({ requestId, authChallenge: { source, origin } }) => {
-      const { hostname, port } = new URL(origin)
-      const login =
-        source === 'Proxy' ? this.core.helper.loginFor({ host: hostname, port: Number(port) }) : undefined
+    const loginFor = ({ requestId, frameId, resourceType, authChallenge }: AuthRequired) => {
+      const { source, origin } = authChallenge
+      if (source !== 'Proxy') {
+        return resourceType === 'Document' && !isOwn ? frames.pageOf(frameId)?.logIn(origin) : undefined
+      }
       // What was refused once is wrong; another try would go on for ever.
-      const isNew = !asked.has(requestId)
+      if (asked.has(requestId)) return undefined
       asked.add(requestId)
+      const { hostname, port } = new URL(origin)
+      return this.core.helper.loginFor({ host: hostname, port: Number(port) })
+    }
+    channel.on('Fetch.authRequired', async challenge => {
+      const login = await loginFor(challenge)
       channel.tellBrowser('Fetch.continueWithAuth', {
-        requestId,
-        authChallengeResponse:
-          login && isNew ? { response: 'ProvideCredentials', ...login } : { response: 'CancelAuth' },
+        requestId: challenge.requestId,
+        authChallengeResponse: login
+          ? { response: 'ProvideCredentials', ...login }
+          : { response: 'CancelAuth' },
       })
     })
     this.#watch(guarded)

@@ -14,8 +14,11 @@ export interface WindowCalls {
   postMessage(data: unknown, target?: unknown): void
 }
 
-const isPlain = (value: object) =>
-  Array.isArray(value) || [Object.prototype, null].includes(Object.getPrototypeOf(value) as null)
+/** Frames have an `Object` of their own. */
+function isPlain(value: object) {
+  const prototype = Object.getPrototypeOf(value) as object | null
+  return Array.isArray(value) || !prototype || !Object.getPrototypeOf(prototype)
+}
 /** Nothing that is meant for another page is nested deeper. */
 const deepest = 10
 
@@ -58,7 +61,7 @@ export class OtherWindows {
   /** Stand-ins here, by page and number over there. */
   readonly #borrowed = new Map<string, object>()
   readonly #origins = new WeakMap<object, { page: number; number: number }>()
-  readonly #views: { page: () => number | undefined; view: object; loaded?: () => void }[] = []
+  readonly #views: { page: () => number | undefined; view: object; from: Window; loaded?: () => void }[] = []
 
   constructor(private readonly desk: WindowDesk) {}
 
@@ -134,7 +137,7 @@ export class OtherWindows {
   answer(page: number, { of, how, name = '', args }: WindowUse): Handed {
     try {
       if (!this.#lent.has(of)) throw new Error('the document is gone')
-      const thing = this.#lent.get(of) as Record<string, unknown>
+      const thing = (of ? this.#lent.get(of) : this.#knowing(page)) as Record<string, unknown>
       const [first, ...more] = args.map(handed => this.#take(handed, page))
       const result = {
         get: () => thing[name],
@@ -198,18 +201,32 @@ export class OtherWindows {
     return view as Window
   }
 
-  know(page: () => number | undefined, view: object, loaded?: () => void) {
-    this.#views.push({ page, view, loaded })
+  /** `from`: the window whose code knows the other one. It may be a frame of this page. */
+  know(page: () => number | undefined, view: object, from: Window = window, loaded?: () => void) {
+    this.#views.push({ page, view, from, loaded })
+  }
+  #find(page: number) {
+    return this.#views.find(known => known.page() === page)
+  }
+  #knowing(page: number) {
+    return this.#find(page)?.from ?? window
   }
   loaded(page: number) {
-    this.#views.find(known => known.page() === page)?.loaded?.()
+    this.#find(page)?.loaded?.()
   }
 
-  /** Messages of another page say from which window they come. */
+  /** Messages of another page say from which window they come, and go to the one that knows it. */
   nameSources() {
-    const name = (event: MessageEvent) => {
-      const known = event.lastEventId && this.#views.find(({ page }) => String(page()) === event.lastEventId)
-      if (known) Object.defineProperty(event, 'source', { value: known.view })
+    const name = (event: MessageEvent<unknown>) => {
+      const known = event.lastEventId ? this.#find(Number(event.lastEventId)) : undefined
+      if (!known) return
+      const { from, view } = known
+      const { data, origin } = event
+      const told = from === window ? event : new MessageEvent('message', { data, origin })
+      Object.defineProperty(told, 'source', { value: view })
+      if (told === event) return
+      event.stopImmediatePropagation()
+      from.dispatchEvent(told)
     }
     addEventListener('message', name, true)
   }

@@ -7,6 +7,10 @@ import { hearOpener } from '#runtime/page/writtenWindow'
 
 let others: OtherWindows | undefined
 
+/** Here frames of the page's origin find how it opens windows. */
+const place = Symbol.for('runtime:windows')
+type Way = Parameters<typeof createOpenCall>
+
 /** What the client's world does to the world of a web page's own code. */
 const pageWorld = {
   /** On the page's `window`. */
@@ -16,7 +20,9 @@ const pageWorld = {
   connectWindows(keepClick: KeepClick, desk: WindowDesk, opener?: number) {
     others = new OtherWindows(desk)
     others.nameSources()
-    window.open = createOpenCall(window.open.bind(window) as Open, keepClick, others)
+    const way: Way = [window.open.bind(window) as Open, keepClick, others]
+    Object.defineProperty(window, place, { value: way })
+    window.open = createOpenCall(...way)
     if (opener && window.opener) window.opener = others.openerAt(opener, window.opener as WindowCalls)
   },
   answer: (page: number, use: WindowUse) => others?.answer(page, use),
@@ -26,20 +32,28 @@ export type PageWorld = typeof pageWorld
 
 /** Runs among a web page's own code, before it, in every document. */
 export default function start() {
-  if (window.parent !== window) return keepFromOpening()
+  if (window.parent !== window) return void (window.open = createOpenCall(...(wayOfPage() ?? wayAlone())))
   hearOpener()
   Crossing.ofPage(pageWorld)
 }
 
+function wayOfPage() {
+  try {
+    return (window.top as unknown as Record<symbol, Way | undefined>)[place]
+  } catch {
+    return undefined
+  }
+}
+
 /**
- * A frame of a web page that opens a window must not keep hold of it: the browser would stop both until the shell
+ * A frame of another site must not keep hold of the window that it opens: the browser would stop both until the shell
  * has looked at the new one.
  */
-function keepFromOpening() {
+function wayAlone(): Way {
   const open = window.open.bind(window)
   const openFreely = (url: string, name?: string, features?: string) => {
     open(url, name, [features, 'noopener'].filter(Boolean).join())
     return null
   }
-  window.open = createOpenCall(openFreely, () => go => go())
+  return [openFreely, () => go => go()]
 }

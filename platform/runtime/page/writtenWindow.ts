@@ -166,7 +166,7 @@ export function createWrittenWindow(
       return true
     },
   })
-  others?.know(pageThere, view, () => hear('load'))
+  others?.know(pageThere, view, window, () => hear('load'))
   const page = createWrittenPage(write, Object.defineProperty({ defaultView: view }, 'location', place))
   return { view, show }
 }

@@ -124,6 +124,8 @@ export interface Dialogs {
   askText(options: {
     message: string
     text: string
+    /** Nobody who looks on can read it. */
+    isSecret?: boolean
     buttons: string[]
     parent?: Window
   }): Promise<{ pressed: number; text: string }>

@@ -78,7 +78,10 @@ export interface HostCalls {
     answer: number,
   ]
   /** The same with a field, in which `value` stands. */
-  askText: [request: HostCalls['ask'][0] & { value: string }, answer: { pressed: number; text: string }]
+  askText: [
+    request: HostCalls['ask'][0] & { value: string; isSecret: boolean },
+    answer: { pressed: number; text: string },
+  ]
   /** Bytes that only this user reads back. */
   protect: [request: { data: string }, answer: string]
   unprotect: [request: { data: string }, answer: string]

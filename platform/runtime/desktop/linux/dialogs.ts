@@ -132,7 +132,13 @@ export function createDialogs(home: string, x: XServer): Dialogs {
       const pressed = answer ? buttons.indexOf(answer) : [codes.pressed, codes.cancelled].indexOf(code)
       return pressed < 0 ? cancelled : pressed
     },
-    async askText({ message, text, buttons: [first = 'OK', second = 'Cancel', ...others], parent }) {
+    async askText({
+      message,
+      text,
+      isSecret,
+      buttons: [first = 'OK', second = 'Cancel', ...others],
+      parent,
+    }) {
       const args = [
         '--entry',
         `--ok-label=${first}`,
@@ -140,6 +146,7 @@ export function createDialogs(home: string, x: XServer): Dialogs {
         ...others.toReversed().map(label => `--extra-button=${label}`),
         labelArgument(message),
         `--entry-text=${text}`,
+        ...(isSecret ? ['--hide-text'] : []),
         ...titleArguments(),
       ]
       const { code, answer } = await zenity(args, parent)

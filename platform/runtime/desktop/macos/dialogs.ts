@@ -75,11 +75,11 @@ export function askScript({
 }
 
 /** The pressed button and the text, with a sign between them that no button holds. */
-export function askTextScript({ message, text, buttons }: Parameters<Dialogs['askText']>[0]) {
+export function askTextScript({ message, text, isSecret, buttons }: Parameters<Dialogs['askText']>[0]) {
   const shown = `buttons ${list(buttons.toReversed())} default button ${buttons.length}`
   return [
     toFront,
-    `set reply to display dialog ${quoted(message)} default answer ${quoted(text)} ${shown} with icon note`,
+    `set reply to display dialog ${quoted(message)} default answer ${quoted(text)}${isSecret ? ' with hidden answer' : ''} ${shown} with icon note`,
     '(button returned of reply) & (character id 31) & (text returned of reply)',
   ]
 }

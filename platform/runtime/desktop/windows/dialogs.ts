@@ -37,7 +37,15 @@ export function createDialogs(host: Host): Dialogs {
       const pressed = await host.call('ask', { type, title, text, buttons: labels, preset })
       return pressed < 0 ? cancelled : pressed
     },
-    askText: ({ message, text, buttons }) =>
-      host.call('askText', { type: 'question', title: '', text: message, value: text, buttons, preset: 0 }),
+    askText: ({ message, text, isSecret = false, buttons }) =>
+      host.call('askText', {
+        type: 'question',
+        title: '',
+        text: message,
+        value: text,
+        isSecret,
+        buttons,
+        preset: 0,
+      }),
   }
 }

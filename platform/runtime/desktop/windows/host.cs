@@ -657,6 +657,7 @@ namespace Korvane
             {
                 field.Text = request.Text("value");
                 field.SelectAll();
+                field.UseSystemPasswordChar = request.Is("isSecret");
                 layout.Controls.Add(field, 1, 1);
             }
             layout.Controls.Add(buttons, 0, 2);
