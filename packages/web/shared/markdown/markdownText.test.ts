@@ -42,3 +42,13 @@ test('a block that only the page of the agent can show is replaced', () => {
   const view = draw('前\n\n```echarts\n{"a":1}\n```\n\n后')
   expect(view.text()).toMatch(/^前\s*暂不支持展示该消息格式\s*后$/)
 })
+
+test('of an answer without end the beginning is drawn, and more when the user asks', async () => {
+  const view = draw('- 第一点\n'.repeat(6000))
+  const points = () => view.findAll('li').length
+  const begun = points()
+  expect(begun).toBeLessThan(4000)
+  await view.get('button').trigger('click')
+  expect(points()).toBeGreaterThan(begun)
+  expect(view.find('button').exists()).toBe(false)
+})
