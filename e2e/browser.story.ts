@@ -67,12 +67,19 @@ it('believes no page about itself, nor about the files that were dropped on it',
     await tab.evaluate(`Object.getOwnPropertyNames(window).filter(name => name.startsWith('__'))`),
   ).toEqual([])
   const strip = await client.page('browser.html')
-  const isClosed = new Promise(done => strip.once('close', done))
   // the page may be gone before it has answered
   void tab.evaluate('close()').catch(() => {})
-  await isClosed
+  await waitsHidden(strip)
   foreign.close()
 })
+
+/** The last window of the browser stays there without a tab, and nobody sees it. */
+const waitsHidden = (strip: Page) =>
+  until('the window to go', () =>
+    strip.evaluate(
+      async () => !document.querySelector('.tab') && !(await globalThis.korvane.invoke('win-isFocused')),
+    ),
+  )
 
 /** The page in a tab, by its title. */
 const tabPage = (title: string) =>
@@ -191,7 +198,6 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
     return (rows as { path: string }[]).some(({ path }) => path === import.meta.filename)
   })
 
-  const isClosed = new Promise(done => strip.once('close', done))
   /** The window goes with the last one, before the keys are up again. */
   const closeByKey = async () => {
     await strip.keyboard.down('Control')
@@ -201,5 +207,10 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await closeByKey()
   await shows(strip, '*甲')
   await closeByKey()
-  await isClosed
+  await waitsHidden(strip)
+
+  const next = `${service.url}/static/apps/browser?title=${encodeURIComponent('庚')}`
+  await zhang.page.evaluate(url => korvane.dataSync.sendToBrowser('dataSync.webPageInfo', { url }), next)
+  await shows(strip, '*庚')
+  await until('the window', () => strip.evaluate(() => globalThis.korvane.invoke('win-isFocused')))
 })

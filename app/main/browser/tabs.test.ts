@@ -92,7 +92,38 @@ it('closes the window with its last view, and tells the strip of each', async ()
   expect(told(window, 'browser.onlyRemoveTab')).toEqual([[tab.id]])
   expect([tab.closed, window.closed]).toEqual([true, false])
   await ask(window, 'browser.closeView', notice.id)
+  await vi.waitFor(() => expect(window.visible).toBe(false))
+})
+
+it('lets the last window wait hidden and without tabs for the next page, but not for another user or space', async () => {
+  await shell.windowManager.create(BrowserType.MessagerWindow)
+  const [window, other] = [await openWindow(), await openWindow()]
+  await make(other, TabView)
+  await ask(other, 'win-close')
+  await vi.waitFor(() => expect(other.closed).toBe(true))
+
+  const tabs = [await make(window, TabView), await make(window, TabView)]
+  await ask(window, 'win-close')
+  await vi.waitFor(() => expect(window.visible).toBe(false))
+  expect(tabs.map(({ closed }) => closed)).toEqual([true, true])
+  expect(told(window, 'browser.onlyRemoveTab')).toEqual(tabs.map(({ id }) => [id]))
+  // the strip's answer to its last tab's end
+  await ask(window, 'win-close')
+
+  const found = (await ask(window, 'browser.getLastFocusedWindow')) as number
+  await ask(window, 'browser.setWindowFocus', found)
+  expect([found, window.visible, window.closed]).toEqual([window.page.id, true, false])
+
+  window.played.emit('crashed', 'killed')
+  await ask(window, 'win-close')
+  await vi.waitFor(() => expect([window.visible, window.closed]).toEqual([false, false]))
+  window.played.emit('crashed', 'killed')
   expect(window.closed).toBe(true)
+
+  const last = await openWindow()
+  Object.assign(shell.ctx, { userInfo: {} })
+  await ask(last, 'browser.closeWindow', { browserType: TabBrowserWindow })
+  await vi.waitFor(() => expect(last.closed).toBe(true))
 })
 
 it('asks before it closes what the user has written in a page, by the tab or by the window', async () => {
@@ -113,7 +144,7 @@ it('asks before it closes what the user has written in a page, by the tab or by 
   expect(window.closed).toBe(false)
   played.stage.answer(0)
   close()
-  await vi.waitFor(() => expect(window.closed).toBe(true))
+  await vi.waitFor(() => expect(window.visible).toBe(false))
 
   // whose session has ended leaves nothing to the next user
   const left = await openWindow()

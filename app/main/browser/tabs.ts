@@ -76,6 +76,11 @@ export function detach(window: BrelWindow, view: BrelView) {
   window.removeBrelView(view)
 }
 
+export function closeView(window: BrelWindow, view: BrelView) {
+  detach(window, view)
+  view.close()
+}
+
 /** A window without any page below its strip has no use. */
 export function closeIfEmpty(window: BrelWindow) {
   if (!window.isDestroyed() && !window.getBrowserViews().length) window.close()

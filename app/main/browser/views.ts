@@ -1,5 +1,5 @@
 import { BrowserType } from '#constant/browserKinds'
-import { attach, closeIfEmpty, detach, isTabView, viewsOf } from '#main/browser/tabs'
+import { attach, closeIfEmpty, closeView, isTabView, viewsOf } from '#main/browser/tabs'
 import type { ClosingTabs } from '#main/browser/closingTabs'
 import type { Bounds } from '#constant/records'
 import type { BrelView, Shell } from '#main/types'
@@ -35,8 +35,7 @@ export function registerViews(shell: Shell, closing: ClosingTabs) {
     const view = viewOf(id)
     const window = view?.owner
     if (!view || !window || window.isDestroyed()) return
-    detach(window, view)
-    view.close()
+    closeView(window, view)
     closeIfEmpty(window)
   })
 

@@ -25,9 +25,9 @@ export function registerBrowserChannels({
     () => lastFocused(windowManager.get(BrowserType.TabBrowserWindow))?.webContents.id ?? 0,
   )
   router.handle('browser.setWindowFocus', async (_from, id) => {
-    const native = windowManager.fromWebContentsId(id)?.nativeWindow
-    if (!native || native.focused) return
-    await (native.state === 'minimized' ? native.restore() : native.show())
+    const window = windowManager.fromWebContentsId(id)
+    if (!window || window.nativeWindow.focused) return
+    await (window.nativeWindow.state === 'minimized' ? window.nativeWindow.restore() : window.show())
   })
   router.handle('browser.startFollowCursor', (_from, windowId) => {
     const window = windowManager.fromId(windowId)

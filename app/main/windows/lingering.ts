@@ -4,6 +4,15 @@ import type { Shell } from '#main/types'
 import { saysYes } from '#main/windows/saysYes'
 import type { Window } from '#runtime/types'
 
+const leaving = new WeakMap<Window, NodeJS.Timeout>()
+
+/** Hidden it waits for its next use, and goes when nobody has wanted it for so long. */
+export function waitHidden(window: Window, patience: number) {
+  clearTimeout(leaving.get(window))
+  leaving.set(window, setTimeout(() => window.visible || void window.destroy(), patience).unref())
+  void window.hide()
+}
+
 /** A waiting page costs memory, and a new one the user's time. */
 const patience = 5 * 60_000
 
@@ -14,28 +23,18 @@ const asksToStay = `!dispatchEvent(new Event('${windowClosing}', { cancelable: t
  * it for a while.
  */
 export function lingerWhenClosed(shell: Shell, kind: WindowKind) {
-  const leaving = new WeakMap<Window, NodeJS.Timeout>()
-  const stay = (window: Window) => clearTimeout(leaving.get(window))
-  function wait(window: Window) {
-    stay(window)
-    leaving.set(window, setTimeout(() => void window.destroy(), patience).unref())
-  }
   shell.windowManager.extend(kind, {
     setUp({ nativeWindow }) {
-      wait(nativeWindow)
+      waitHidden(nativeWindow, patience)
       nativeWindow.on('close', event => {
         if (shell.isEnding || !nativeWindow.visible) return
         event.prevent()
         void saysYes(nativeWindow.page, asksToStay).then(stays => {
-          if (stays || nativeWindow.closed) return
-          void nativeWindow.hide()
-          wait(nativeWindow)
+          if (!stays && !nativeWindow.closed) waitHidden(nativeWindow, patience)
         })
       })
-      nativeWindow.on('shown', () => stay(nativeWindow))
-      nativeWindow.once('closed', () => stay(nativeWindow))
     },
     // its page shows it a moment later
-    onWanted: ({ nativeWindow }) => nativeWindow.visible || wait(nativeWindow),
+    onWanted: ({ nativeWindow }) => nativeWindow.visible || waitHidden(nativeWindow, patience),
   })
 }

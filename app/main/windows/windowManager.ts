@@ -25,6 +25,7 @@ const waitsHidden: readonly WindowKind[] = [
   'WidgetPaneWindow',
   'CaptureWindow',
   'ImageWindow',
+  'TabBrowserWindow',
 ]
 
 export function createWindowManager(shell: Shell): WindowManager {

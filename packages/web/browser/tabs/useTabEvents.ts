@@ -161,7 +161,8 @@ export function useTabEvents(strip: TabStrip) {
     },
     'browser.receiveMainMessage': message => {
       if (message.type === 'UPDATE_TRANSFER') hasTransferTask.value = message.hasTransferTask
-      else void askShell('win-focus')
+      // a window without tabs waits hidden
+      else if (tabItems.value.length) void askShell('win-focus')
     },
   }
   handlers[titleUpdated] = ({ webContentsId, title }) => {
