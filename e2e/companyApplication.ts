@@ -94,12 +94,13 @@ export const signInWindow: RequestListener = (request, response) => {
         const places = new Set()
         addEventListener('message', ({ data, source }) => places.add(data + (source === login)))
         const timer = setInterval(() => {
+          const isClosed = login.closed
           try {
-            places.add(login.closed ? 'closed' : login.location.search)
+            places.add(isClosed ? 'closed' : login.location.search)
           } catch (error) {
             places.add(error.name)
           }
-          if (!login.closed) return
+          if (!isClosed) return
           clearInterval(timer)
           document.querySelector('p').textContent = [...places, document.querySelector('input').value].join()
         }, 50)

@@ -5,7 +5,16 @@ const world = globalThis as { lastPress?: number }
 
 /** In every frame: of a click in one of another site no event comes to the page around it. */
 export function noteClicks() {
-  const note = ({ isTrusted }: Event) => void (isTrusted && (world.lastPress = Date.now()))
+  const note = ({ isTrusted }: Event) => {
+    if (!isTrusted) return
+    world.lastPress = Date.now()
+    try {
+      // the page opens the windows of its frames
+      ;(window.top as typeof world).lastPress = world.lastPress
+    } catch {
+      // a frame of another site
+    }
+  }
   for (const name of ['mousedown', 'pointerup', 'touchend', 'keydown']) addEventListener(name, note, true)
 }
 

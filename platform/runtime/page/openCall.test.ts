@@ -86,6 +86,29 @@ it('opens the address that an empty window is given, and nothing that is closed 
   expect([asked, unwanted.closed]).toEqual([['https://a.example/', 'https://b.example/'], true])
 })
 
+it('opens a form’s answer alone where the page has bridged the time to it, and finds the frames around', async () => {
+  const pay = open('', 'pay')!
+  pay.document.write('正在跳转')
+  document.body.innerHTML = '<form target="pay"></form>'
+  document.forms[0]!.dispatchEvent(new Event('formdata', { bubbles: true }))
+  await vi.runAllTimersAsync()
+  expect(asked).toEqual([])
+  pay.document.write('正在跳转')
+  await vi.runAllTimersAsync()
+  expect(asked).toHaveLength(1)
+
+  const menu = { length: 0, name: 'menu' }
+  const main = { length: 0, name: 'main', location: { href: '' } }
+  const foreign = Object.defineProperty({ length: 1, 0: main }, 'name', {
+    get() {
+      throw new DOMException('no', 'SecurityError')
+    },
+  })
+  vi.stubGlobal('top', { length: 2, 0: menu, 1: foreign })
+  expect(open('/orders', 'main')).toBe(main)
+  expect(main.location.href).toMatch(/\/orders$/)
+})
+
 it('keeps an address that the page gives back at once until the window has loaded it', () => {
   const revoke = vi.spyOn(URL, 'revokeObjectURL')
   const openTab = createOpenCall(

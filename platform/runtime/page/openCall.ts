@@ -16,18 +16,37 @@ function keepAddresses() {
   return (address: string) => void (address.startsWith('blob:') && shown.add(address))
 }
 
+/** Also one beside the frame whose code asks, as menus lead the page beside them. */
+function frameNamed(name: string, around: Window): Window | undefined {
+  for (let at = 0; at < around.length; at++) {
+    const frame = around[at]!
+    try {
+      if (frame.name === name) return frame
+    } catch {
+      // of another site
+    }
+    const inner = frameNamed(name, frame)
+    if (inner) return inner
+  }
+}
+
 /** What is there already: the page itself, the one around it, or a frame in it. */
 function placeNamed(name = '') {
   if (name === '_self') return window
   if (name === '_parent') return parent
   if (name === '_top') return top
-  return [...document.querySelectorAll('iframe')].find(frame => name && frame.name === name)?.contentWindow
+  if (!name || name === '_blank') return undefined
+  const own = [...document.querySelectorAll('iframe')].find(frame => frame.name === name)
+  return own?.contentWindow ?? frameNamed(name, top ?? window)
 }
 
 /** In place of the page's own call. Pages expect a window back, and write into it or lead it on. */
 export function createOpenCall(open: Open, keepClick: KeepClick, others?: OtherWindows): typeof window.open {
   const keep = keepAddresses()
   const named = new Map<string, ReturnType<typeof createWrittenWindow>>()
+  // its answer opens in the place of what was written to bridge the time
+  const giveWay = ({ target }: Event) => named.get((target as HTMLFormElement).target)?.giveWay()
+  addEventListener('formdata', giveWay, true)
 
   return (url = '', name, features = '') => {
     const address = url ? new URL(url, document.baseURI).href : 'about:blank'

@@ -168,7 +168,12 @@ export function createWrittenWindow(
   })
   others?.know(pageThere, view, window, () => hear('load'))
   const page = createWrittenPage(write, Object.defineProperty({ defaultView: view }, 'location', place))
-  return { view, show }
+  /** Nothing opens for what has been written just now. */
+  const giveWay = () => {
+    clearTimeout(writing)
+    writing = undefined
+  }
+  return { view, show, giveWay }
 }
 
 /** In the page that another one has opened. */
