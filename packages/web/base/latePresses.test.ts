@@ -1,0 +1,87 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { followLatePresses } from './latePresses'
+
+const rowHeight = 100
+const isRow = (element: Element) => element.matches('button')
+const rows = () => [...document.querySelectorAll('button')]
+/** Below each other, and all else over the whole page. */
+const placeOf = (element: Element) =>
+  isRow(element)
+    ? new DOMRect(0, rows().indexOf(element as HTMLButtonElement) * rowHeight, 50, 50)
+    : new DOMRect(0, 0, 1000, 1000)
+
+let pressed: string[] = []
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+    return placeOf(this)
+  })
+  document.elementsFromPoint = (x, y) => {
+    const isThere = (element: Element) => {
+      const { left, right, top, bottom } = placeOf(element)
+      return x >= left && x < right && y >= top && y < bottom
+    }
+    const layers = [...document.querySelectorAll('.layer')]
+    return [...layers, ...rows().filter(isThere), document.body]
+  }
+  document.elementFromPoint = (x, y) => document.elementsFromPoint(x, y)[0]!
+  document.body.innerHTML = '<button>a</button><button>b</button><button>c</button><button>d</button>'
+  for (const row of rows()) row.addEventListener('click', () => void pressed.push(row.textContent))
+  pressed = []
+})
+
+async function wait(time: number) {
+  // the page tells of its changes between two tasks
+  await new Promise(done => setImmediate(done))
+  vi.advanceTimersByTime(time)
+}
+
+/** On the row that lies there, or lay there once. */
+function press(place: number) {
+  const [clientX, clientY] = [25, place * rowHeight + 25]
+  for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
+    const Kind = type.startsWith('mouse') ? MouseEvent : PointerEvent
+    const event = new Kind(type, { clientX, clientY, bubbles: true, cancelable: true })
+    for (const [name, value] of Object.entries({ x: clientX, y: clientY, isTrusted: true }))
+      Object.defineProperty(event, name, { value })
+    Object.defineProperty(event, 'timeStamp', { value: performance.now() })
+    document.elementFromPoint(clientX, clientY)!.dispatchEvent(event)
+  }
+}
+
+it('presses what was meant, though the list closes up late behind what was pressed before', async () => {
+  followLatePresses()
+  await wait(1000)
+  press(0)
+  await wait(100)
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<div class="layer" role="dialog"><p role="status"></p></div>',
+  )
+  await wait(150)
+  document.querySelector('.layer')!.remove()
+  rows()[0]!.remove()
+  await wait(100)
+  press(1)
+  expect(pressed).toEqual(['a', 'b'])
+
+  // in the same place, the hand means what comes there
+  await wait(100)
+  rows()[1]!.remove()
+  await wait(100)
+  press(1)
+  expect(pressed).toEqual(['a', 'b', 'd'])
+
+  // what only kept the user waiting is no loss
+  await wait(1000)
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<div class="layer" role="dialog"><p role="status"></p></div>',
+  )
+  await wait(1000)
+  document.querySelector('.layer')!.remove()
+  await wait(100)
+  press(0)
+  expect(pressed).toEqual(['a', 'b', 'd', 'b'])
+})
