@@ -114,6 +114,12 @@ it('lets the last window wait hidden and without tabs for the next page, but not
   await ask(window, 'browser.setWindowFocus', found)
   expect([found, window.visible, window.closed]).toEqual([window.page.id, true, false])
 
+  // a page opens another one and closes itself
+  await ask(window, 'win-close')
+  await vi.waitFor(() => expect(window.visible).toBe(false))
+  await show(window, await make(window, TabView))
+  expect(window.visible).toBe(true)
+
   window.played.emit('crashed', 'killed')
   await ask(window, 'win-close')
   await vi.waitFor(() => expect([window.visible, window.closed]).toEqual([false, false]))

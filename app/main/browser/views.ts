@@ -55,6 +55,8 @@ export function registerViews(shell: Shell, closing: ClosingTabs) {
     view.lastFocusedBounds = bounds
     view.lastFocusedTime = performance.now()
     await attach(shell, window, view, bounds)
+    // it went with its last tab, which had opened this one
+    if (focus === true && isTabView(view) && !window.nativeWindow.visible) await window.show()
     if (focus === 'kept' ? window.nativeWindow.focused : focus) {
       await window.focus()
       view.webContents.focus()
