@@ -24,7 +24,7 @@ const answers: Record<string, { type: string; body?: string | Buffer; encoding?:
   'growing.svg': { type: 'image/svg+xml', body: growing },
   'chart.svg': { type: 'image/svg+xml', body: svg(uses('a0', 50)) },
   'photo.png': { type: 'image/png', body: drawPhoto(4000, 3000).data },
-  'wide.png': { type: 'image/png', body: drawPhoto(12_000, 9000).data },
+  'wide.png': { type: 'image/png', body: drawPhoto(8160, 6120).data },
   'endless.png': { type: 'image/png' },
   'packed.png': { type: 'image/png', body: packed, encoding: 'gzip' },
   'packed.json': { type: 'application/json', body: packed, encoding: 'gzip' },
@@ -76,6 +76,11 @@ it('bears whatever lies at the addresses that a colleague sends, and shows the n
   await first.hears('午饭吃什么')
   await expect.poll(() => pictureWidths(first), patience).toEqual(shown)
 
+  const [photo] = await first.page.$$('.KW_IM-message-item img.image[src*=photo]')
+  await photo!.click({ button: 'right' })
+  await first.page.locator('#contextMenuId ::-p-text(复制)').click()
+  await until('the copy', async () => (await first.stage.look()).copiedPicture > 0)
+
   await first.stop()
   const again = await start()
   await again.open('邮包')
@@ -83,6 +88,8 @@ it('bears whatever lies at the addresses that a colleague sends, and shows the n
   await again.hears('面条')
   await expect.poll(() => pictureWidths(again), patience).toEqual(shown)
 
+  await again.open('李四')
+  await again.open('邮包')
   // whatever else may end the page: it comes back without what was just opened
   const session = await again.page.createCDPSession()
   session.send('Page.crash').catch(() => {})

@@ -113,6 +113,11 @@ export function createLocalActions({ invoke, sendSync, paths, growl, fileOf, log
     'clipboard-writeImage': ({ url }) => logged(invoke('clipboard-writeImage', bytesOf(url))),
     'transcoding-getImageDataUrl': async ({ src, isClipboard, scale, limit, success, error: fail }) => {
       const draw = async () => {
+        // the shell does it by itself: a photograph would keep the page busy for seconds
+        if (isClipboard && !scale && !limit && /^https?:/i.test(src)) {
+          await invoke('clipboard-writeImage', src)
+          return src
+        }
         const picture = await redraw(src, { scale, limit })
         if (isClipboard) await invoke('clipboard-writeImage', bytesOf(picture))
         return picture

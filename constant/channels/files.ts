@@ -128,7 +128,8 @@ export interface FileInvokes {
   'fs-zip'(plan: ArchivePlan): void
   'extract-zip'(path: string, folder: string): void
   'regedit-list'(key: string): Record<string, RegistryValues>
-  'clipboard-writeImage'(picture: Uint8Array): void
+  /** The picture, or its address on the web. */
+  'clipboard-writeImage'(picture: Uint8Array | string): void
 }
 
 export interface FilePageMessages {

@@ -51,10 +51,17 @@ const drawing = {
 const photograph = {
   type: 'image/png',
   mostBytes: Infinity,
-  patience: 20_000,
+  patience: 60_000,
   script: `${load}
   const scale = Math.min(Math.sqrt(2e6 / width / height), 16_000 / longer)
   return draw(scale, { type: 'image/webp', quality: 0.85 })
+}`,
+}
+/** All its pixels, as programs take them from the clipboard. */
+const original = {
+  ...photograph,
+  script: `${load}
+  return draw(1)
 }`,
 }
 /** Four bytes each, while it is made smaller. */
@@ -88,6 +95,13 @@ export class Drawings {
     if (pixels <= manyPixels) return this.bearable(type, body)
     const shown = pixels <= mostPixels && (await this.#show(photograph, body))
     return shown ? Buffer.from(shown, 'base64') : undefined
+  }
+
+  /** As a PNG with all its pixels. Nobody else waits for it, so it is not kept. */
+  async whole(picture: Uint8Array): Promise<Uint8Array> {
+    const drawn = await this.#inTurn(original, picture)
+    if (!drawn) throw new Error('no page can draw this picture')
+    return Buffer.from(drawn, 'base64')
   }
 
   /** Base64 or another SVG. It is empty for one that takes too long, and nothing for what cannot be drawn. */

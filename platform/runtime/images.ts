@@ -1,3 +1,4 @@
+import { manyPixels, pixelsOf } from '#constant/photographs'
 import type { Core } from '#runtime/core'
 import type { Images, Size } from '#runtime/types'
 
@@ -8,7 +9,7 @@ const isPng = (picture: Uint8Array) => pngHead.equals(picture.subarray(0, pngHea
 const isMarkup = ([first]: Uint8Array) => first === 0x3c || first === 0xef
 
 /** Drawn by some own page, except for what already is as it should be: a photograph takes seconds. */
-export function createImages({ windows, drawings }: Core): Images {
+export function createImages({ windows, drawings, requests }: Core): Images {
   async function ask(task: string, picture: Uint8Array, ...more: object[]) {
     const bearable = await drawings.bearable(isMarkup(picture) ? 'svg' : '', picture)
     if (bearable === undefined) throw new Error('no page can draw this picture')
@@ -16,9 +17,12 @@ export function createImages({ windows, drawings }: Core): Images {
   }
   return {
     size: async picture => (await ask('pictureSize', picture)) as Size,
+    load: address => requests.loadPicture(address),
     async convert(picture, to) {
       const { width, height, type = 'png' } = to
-      if (type === 'png' && !width && !height && isPng(picture)) return picture
+      const isWhole = type === 'png' && !width && !height
+      if (isWhole && isPng(picture)) return picture
+      if (isWhole && (pixelsOf(picture) ?? 0) > manyPixels) return drawings.whole(picture)
       return (await ask('convertPicture', picture, to)) as Uint8Array
     },
   }

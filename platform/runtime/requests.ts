@@ -361,6 +361,13 @@ export class Requests {
     })
   }
 
+  async loadPicture(url: string): Promise<Uint8Array> {
+    const hasCookies = this.service.takesSession(url, 'file')
+    const { status, body } = await this.core.helper.fetch(url, { hasCookies, isFilm: false })
+    if (status !== 200) throw new Error(`no picture at this address (${status})`)
+    return body
+  }
+
   /** Of the client's own pages with the cookies that the browser keeps from such requests. */
   async #callService(guarded: Guarded, paused: Paused) {
     const { channel, session, isOwn, cookies: answered } = guarded

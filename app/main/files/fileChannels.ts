@@ -85,7 +85,8 @@ export function registerFileChannels({ router, runtime }: Pick<Shell, 'router' |
     if (!isWin) throw new Error('there is no registry on this system')
     return { [key]: { values: await readKey(key) } }
   })
-  router.handle('clipboard-writeImage', async (_from, picture) =>
-    runtime.desktop.clipboard.write({ image: await runtime.images.convert(picture, { type: 'png' }) }),
-  )
+  router.handle('clipboard-writeImage', async (_from, given) => {
+    const picture = typeof given === 'string' ? await runtime.images.load(given) : given
+    await runtime.desktop.clipboard.write({ image: await runtime.images.convert(picture, { type: 'png' }) })
+  })
 }

@@ -28,6 +28,8 @@ const callsOf = (stage: Stage) => ({
     badge: stage.badge,
     keys: [...stage.keys.keys()],
     copied: await stage.desktop.clipboard.readText(),
+    /** Its bytes. */
+    copiedPicture: (await stage.desktop.clipboard.readImage())?.length ?? 0,
   }),
 })
 export type StageCalls = ReturnType<typeof callsOf>

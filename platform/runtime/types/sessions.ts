@@ -101,6 +101,8 @@ export interface Download extends Events<{ progress: []; done: [DownloadState] }
 /** Pictures as bytes (PNG, JPEG, WebP, GIF, SVG). */
 export interface Images {
   size(picture: Uint8Array): Promise<Size>
+  /** From the web, as the client's pages get it. */
+  load(address: string): Promise<Uint8Array>
   /** One missing side follows the other. */
   convert(
     picture: Uint8Array,
