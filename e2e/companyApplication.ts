@@ -81,7 +81,10 @@ export function companyApplication(signOn: () => string): RequestListener {
   }
 }
 
-/** Signs in by a window, which goes to another host and comes back: the page looks where it is, and it fills a field here. */
+/**
+ * Signs in by a window, which goes to another host and comes back. Then each works on the other one: the page keeps
+ * looking where the window is, and the window has the page take from it what it wants to know.
+ */
 export const signInWindow: RequestListener = (request, response) => {
   const { pathname, port } = addressOf(request)
   response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' })
@@ -96,18 +99,19 @@ export const signInWindow: RequestListener = (request, response) => {
         const timer = setInterval(() => {
           const isClosed = login.closed
           try {
-            places.add(isClosed ? 'closed' : login.location.search)
+            places.add(isClosed ? 'closed' : login.document.location.search)
           } catch (error) {
             places.add(error.name)
           }
           if (!isClosed) return
           clearInterval(timer)
           document.querySelector('p').textContent = [...places, document.querySelector('input').value].join()
-        }, 50)
+        }, 10)
+        take = change => (document.querySelector('input').value = change(login.document.title))
       }`,
     '/welcome/sign-on': `setTimeout(() => (location = new URLSearchParams(location.search).get('back')), 500)`,
     '/welcome/back': `
-      opener.document.querySelector('input').value = document.title
+      opener.take(title => title + opener.document.title)
       opener.postMessage('welcome', location.origin)
       setTimeout(close, 500)`,
   }

@@ -121,6 +121,6 @@ it.each([
   await frame.locator('button').click()
   await frame.waitForFunction(() => document.querySelector('p')!.textContent)
   const text = await frame.$eval('p', paragraph => paragraph.textContent)
-  expect(text).toMatch(/SecurityError,.*\?code=5,.*closed,\/welcome\/back$/)
+  expect(text).toMatch(/SecurityError,.*\?code=5,.*closed,\/welcome\/back\/welcome$/)
   expect(text).toContain('welcometrue')
 })

@@ -98,6 +98,16 @@ export type Handed =
   | { yours: number }
   | { error: string }
 
+export interface WindowQuestion {
+  /** Later ones have higher numbers. */
+  number: number
+  /** The page that asks. */
+  from: number
+  /** Of both pages. */
+  origin: string
+  use: WindowUse
+}
+
 /** No address where another origin is shown. */
 export interface WindowState {
   closed: boolean

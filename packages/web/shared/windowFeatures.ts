@@ -13,6 +13,6 @@ export const normalizeFeatures = (features = '') =>
     .filter(feature => feature && !feature.startsWith(proxyMark) && !relations.includes(feature))
     .join(',')
 
-export const proxyIdOf = ({ features = '', url }: Pick<OpenWindowRequest, 'features' | 'url'>) =>
-  /__korvaneProxyId=([^,\s]*)/.exec(features)?.[1] ||
-  (URL.canParse(url) ? (new URL(url).searchParams.get('__proxyId') ?? undefined) : undefined)
+/** Nothing in the address counts: a link of others may say anything there, and is opened without a tie to the page. */
+export const proxyIdOf = ({ features = '' }: Pick<OpenWindowRequest, 'features'>) =>
+  /__korvaneProxyId=([^,\s]*)/.exec(features)?.[1] || undefined

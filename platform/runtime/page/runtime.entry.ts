@@ -1,12 +1,5 @@
 import type { PageRuntime } from '#constant/pageRuntime'
-import {
-  emptyPage,
-  type Handed,
-  internal,
-  type PageStart,
-  type WindowState,
-  type WindowUse,
-} from '#runtime/messageForm'
+import { emptyPage, internal, type PageStart } from '#runtime/messageForm'
 import { holdFocus } from '#runtime/page/heldFocus'
 import { LargeRequests } from '#runtime/page/largeRequests'
 import { matchBorder } from '#runtime/page/border'
@@ -28,7 +21,6 @@ import { offerFind } from '#runtime/page/find'
 import { askBeforeClosing, stayAtHome } from '#runtime/page/leave'
 import { offerMenus } from '#runtime/page/menu'
 import { noticeDesk, replaceNotices } from '#runtime/page/notices'
-import type { WindowDesk } from '#runtime/page/otherWindows'
 import type { PageWorld } from '#runtime/page/pageWorld.entry'
 import { letNamedWindowsGo } from '#runtime/page/namedWindows'
 import { offerPictures } from '#runtime/page/pictures'
@@ -37,6 +29,7 @@ import { Port } from '#runtime/page/port'
 import type { KeepClick } from '#runtime/page/openCall'
 import { offerViews } from '#runtime/page/views'
 import { WebViews } from '#runtime/page/webViews'
+import { windowDesk } from '#runtime/page/windowDesk'
 
 /**
  * Runs before the code of every document, in frames too; in web pages apart from their own code. Answers what the
@@ -150,21 +143,11 @@ function startOfView() {
 /** The world of the page's code begins when the preload has run, and finds all that it has exposed. */
 function exposure(port: Port, calls: object, keepClick: KeepClick, opener?: number) {
   const exposed = [calls]
-  const windows: WindowDesk = {
-    state: page => port.sendSync('runtime:windowState', globalThis.origin, page) as WindowState,
-    use: (page, use) => port.sendSync('runtime:useWindow', globalThis.origin, page, use) as Handed,
-    lead: (page, address) => port.send('runtime:leadWindow', page, address),
-  }
   Crossing.ofClient<PageWorld>(page => {
     page.replaceNotices(noticeDesk(port))
     exposed.forEach(page.define)
-    page.connectWindows(keepClick, windows, opener)
-    port.offer({
-      windowLoaded: page.windowLoaded,
-      // the shell has asked the page before, which may have another one's document now
-      useWindow: (from: number, origin: string, use: WindowUse) =>
-        globalThis.origin === origin ? page.answer(from, use) : { error: 'foreign' },
-    })
+    page.connectWindows(keepClick, windowDesk(port, page.answer), opener)
+    port.offer({ windowLoaded: page.windowLoaded })
   })
   return (members: object) => void exposed.push(members)
 }

@@ -296,6 +296,9 @@ describe('a page that opens a window', () => {
     await open({ disposition: 'background-tab' })
     expect(strip.tabItems.value).toHaveLength(4)
     expect(strip.activeIndex.value).toBe(1)
+    // a link that somebody has written ties no page to this one
+    await open({ url: 'https://c.example/?__proxyId=p3' })
+    expect(sent(101).at(-1)).toMatchObject(['browser.windowOpened', { proxyId: undefined }])
   })
 
   it('gets a window when it says what that is like, and a file for what is to be saved', async () => {
