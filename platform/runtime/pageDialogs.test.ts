@@ -57,7 +57,7 @@ it('gives a page the text that the user has entered, and nothing when he cancels
   expect((await dialogs.ask(question, undefined)).accept).toBe(false)
 })
 
-it('asks for a name and a password where a server wants them, and for nothing more once he cancels', async () => {
+it('asks once for the name and password that frames of a page want, and not again when he cancels', async () => {
   const answers = ['zhang', 'geheim', '']
   const askText = vi.fn(async (_options: object) => ({
     pressed: answers.length > 0 ? 0 : -1,
@@ -66,8 +66,11 @@ it('asks for a name and a password where a server wants them, and for nothing mo
   const core = { translate: (text: string) => text, desktop: { dialogs: { askText } } } as unknown as Core
   const dialogs = new PageDialogs(core, false)
   const logIn = () => dialogs.logIn('https://wiki.example:8443', undefined)
-  expect(await logIn()).toEqual({ username: 'zhang', password: 'geheim' })
+  const login = { username: 'zhang', password: 'geheim' }
+  expect(await Promise.all([logIn(), logIn()])).toEqual([login, login])
   expect([await logIn(), await logIn()]).toEqual([undefined, undefined])
+  dialogs.unblock()
+  expect(await logIn()).toBeUndefined()
   expect(askText.mock.calls).toMatchObject([
     [{ message: '登录 wiki.example:8443 的用户名：', isSecret: false }],
     [{ message: '登录 wiki.example:8443 的密码：', isSecret: true }],

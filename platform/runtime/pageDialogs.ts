@@ -13,6 +13,10 @@ const longest = 1000
 export class PageDialogs {
   readonly #blocked = new Set<string>()
   #lastEnd = -Infinity
+  /** By origin: frames of a page may want the same at once. */
+  readonly #logIns = new Map<string, Promise<Login | undefined>>()
+  /** When the user gave no name. */
+  #lastRefusal = -Infinity
 
   constructor(
     private readonly core: Core,
@@ -49,8 +53,20 @@ export class PageDialogs {
     return { accept: pressed === 0, promptText: text }
   }
 
-  /** Where he gives none, the page says what it wants. */
+  /** Where he gives none, the page says what it wants. It may load itself anew for ever. */
   async logIn(origin: string, parent: Window | undefined): Promise<Login | undefined> {
+    const open = this.#logIns.get(origin)
+    if (open) return open
+    if (performance.now() - this.#lastRefusal < pause) return undefined
+    const answer = this.#askLogin(origin, parent)
+    this.#logIns.set(origin, answer)
+    const login = await answer
+    this.#logIns.delete(origin)
+    if (!login) this.#lastRefusal = performance.now()
+    return login
+  }
+
+  async #askLogin(origin: string, parent: Window | undefined): Promise<Login | undefined> {
     const { translate, desktop } = this.core
     const { host } = new URL(origin)
     const ask = async (question: string, isSecret: boolean) => {
@@ -75,5 +91,6 @@ export class PageDialogs {
   /** The user has the page loaded anew. */
   unblock() {
     this.#blocked.clear()
+    this.#lastRefusal = -Infinity
   }
 }

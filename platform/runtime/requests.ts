@@ -98,7 +98,7 @@ export class Requests {
     const loginFor = ({ requestId, frameId, resourceType, authChallenge }: AuthRequired) => {
       const { source, origin } = authChallenge
       if (source !== 'Proxy') {
-        return resourceType === 'Document' && !isOwn ? frames.pageOf(frameId)?.logIn(origin) : undefined
+        return resourceType === 'Document' && !isOwn ? frames.pageAround(frameId)?.logIn(origin) : undefined
       }
       // What was refused once is wrong; another try would go on for ever.
       if (asked.has(requestId)) return undefined
