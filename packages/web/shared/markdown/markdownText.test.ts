@@ -36,6 +36,10 @@ test('each code block is copied as it was written, and nothing from outside pose
   await buttons[1]!.trigger('click')
   await buttons[0]!.trigger('click')
   expect(copied.mock.calls.map(([given]) => given.text)).toEqual(['  zwei\n\n', 'const a = "<b>"\n'])
+
+  const long = 'drei\n'.repeat(5000)
+  await draw(`\`\`\`\n${long}\`\`\``).get('[title=复制]').trigger('click')
+  expect(copied.mock.lastCall![0].text).toBe(long)
 })
 
 test('a block that only the page of the agent can show is replaced', () => {
