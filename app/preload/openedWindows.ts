@@ -65,7 +65,8 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, load, le
         isClosed = true
         request('browser.closeView')
       },
-      focus: () => request('browser.focusView'),
+      /** A page that does so by itself would keep the user from all others. */
+      focus: () => void (navigator.userActivation.isActive && request('browser.focusView')),
       /** Leads it on to another page. */
       load(address: string) {
         next = address

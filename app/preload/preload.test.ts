@@ -249,6 +249,11 @@ describe('hosted pages', () => {
 
     windows.opened({ url: '', proxyId: features.split('__korvaneProxyId=')[1], webContentsId: 8 })
     opened.postMessage('late')
+    for (const isActive of [false, true]) {
+      vi.stubGlobal('navigator', { userActivation: { isActive } })
+      opened.focus()
+    }
+    vi.unstubAllGlobals()
     opened.close()
     windows.opened({ url: '', webContentsId: 9, sourceWebContentsId: 3 })
     windows.opened({ url: '', webContentsId: 10, sourceWebContentsId: 4 })
@@ -257,6 +262,7 @@ describe('hosted pages', () => {
       ['load', 8, 'https://a.example/2'],
       ['storage', 8, { token: 'x' }],
       ['post', 8, 'late', '*'],
+      ['browser.focusView', 8],
       ['browser.closeView', 8],
       ['storage', 9, { token: 'x' }],
     ])

@@ -80,7 +80,8 @@ export class WebPage extends EmbeddedPage {
 
   /** The browser shows no other document while a script of this one still runs. */
   override async load(url: string, options?: LoadOptions) {
-    this.dialogs.unblock()
+    // another page may lead this one again and again
+    if (!options?.referrer) this.dialogs.unblock()
     await this.wake()
     await super.load(url, options)
   }
