@@ -222,6 +222,8 @@ onEverySurface(stage => {
         .writeHead(401, { 'www-authenticate': 'Basic realm="site"', 'content-type': 'text/html' })
         .end('no')
     }
+    // the user is asked, and has none for it
+    Object.assign(runtime.desktop.dialogs, { askText: async () => ({ pressed: 0, text: '' }) })
     await page.load(`${site.url}/private`).catch(() => {})
     expect(authorization).toBeUndefined()
     proxy.close()
