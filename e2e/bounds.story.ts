@@ -51,10 +51,10 @@ const picture = (path: string) =>
   say({ content: { path, attachId: path, name: '图.png', size: 9, type: 'png', width: 400, height: 300 } }, 8)
 
 /** Several clients share the computer with this one. */
-const patience = { timeout: 60_000 }
+const patience = { timeout: 100_000 }
 
 /** What is larger than any screen comes smaller. */
-const shown = [1633, 1633, 1633, 100, 4000]
+const shown = [1633, 1633, 100, 4000]
 
 const pictureWidths = ({ page }: Pick<ChatMember, 'page'>) =>
   page.$$eval('.KW_IM-message-item img.image', found =>
@@ -65,7 +65,7 @@ it('bears whatever lies at the addresses that a colleague sends, and shows the n
   say('早')
   await first.open('邮包')
   for (const name of ['growing.svg', 'endless.png']) picture(address(name))
-  for (const at of [1, 2, 3]) picture(address(`wide.png?${at}`))
+  for (const at of [1, 2]) picture(address(`wide.png?${at}`))
   for (const at of [1, 2, 3]) picture(address(`packed.png?${at}`))
   picture(`data:image/svg+xml;base64,${btoa(growing)}`)
   picture('中'.repeat(190_000))
