@@ -63,6 +63,8 @@ interface Guarded {
 export class Requests {
   readonly #guarded = new Set<Guarded>()
   readonly service: ServiceAccess
+  /** The user has given a page his name and password for a server, and the browser keeps them until it ends. */
+  keepsLogins = false
 
   constructor(private readonly core: Core) {
     this.service = new ServiceAccess(core)
@@ -108,6 +110,7 @@ export class Requests {
     }
     channel.on('Fetch.authRequired', async challenge => {
       const login = await loginFor(challenge)
+      if (login && challenge.authChallenge.source !== 'Proxy') this.keepsLogins = true
       channel.tellBrowser('Fetch.continueWithAuth', {
         requestId: challenge.requestId,
         authChallengeResponse: login

@@ -30,6 +30,13 @@ describe('windows', () => {
     expect(await ask(video, 'win-isFocused')).toBe(process.platform === 'darwin')
   })
 
+  it('go with the client when the browser would sign in the next user as the last one', async () => {
+    client.shell.runtime.keepsLogins = () => true
+    const relaunched = new Promise<void>(done => (client.shell.quitAndRelaunch = done))
+    void ask(main, 'win-logout')
+    await relaunched
+  })
+
   it('leave the main window alone in its entry size when the user signs out', async () => {
     vi.useFakeTimers()
     const remembered: [boolean, number][] = []

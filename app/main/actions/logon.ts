@@ -9,7 +9,8 @@ import { returnKey } from '#main/windows/rememberedBounds'
 const leastSize = { width: 800, height: 500 }
 
 /** Closing, and what the main window does when somebody signs in or out. */
-export function logonActions({ windowManager, runtime, configuration }: Shell) {
+export function logonActions(shell: Shell) {
+  const { windowManager, runtime, configuration } = shell
   /** In the middle of its display, and smaller where that has no room for it. */
   async function toEntrySize({ nativeWindow }: BrelWindow) {
     if (nativeWindow.state !== 'normal') await nativeWindow.setState('normal')
@@ -62,6 +63,12 @@ export function logonActions({ windowManager, runtime, configuration }: Shell) {
       if (!main) return
       await noteReturn(false)
       await main.rememberBounds(false)
+      // the next user would be signed in there as the last one
+      if (runtime.keepsLogins()) {
+        shell.quitAndRelaunch()
+        // the page goes on to the login, which tells why he was signed out: that is for the new start
+        return new Promise<void>(() => {})
+      }
       await main.hide()
       await toEntrySize(main)
       setTimeout(() => {

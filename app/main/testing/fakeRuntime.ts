@@ -258,6 +258,7 @@ export function fakeRuntime(profile: string) {
     async stop() {},
     origin,
     userAgent: 'Mozilla/5.0 Chrome/156.0',
+    keepsLogins: () => false,
     desktop,
     ipc,
     session,

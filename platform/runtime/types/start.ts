@@ -78,6 +78,8 @@ export interface Runtime extends Events<{ browserGone: [BrowserEnd] }> {
   setProxy(proxy: ProxyRules): Promise<void>
   /** Asked when a proxy (never a web server) wants a name and a password. */
   onProxyLogin(answer: (proxy: { host: string; port: number }) => Login | undefined): void
+  /** Whether pages are signed in to servers by a name and a password that only the browser's end removes. */
+  keepsLogins(): boolean
   processes(): Promise<ProcessInfo[]>
   /** Records what the browser does until the answered function is called, which writes the file. */
   trace(file: string): Promise<() => Promise<void>>

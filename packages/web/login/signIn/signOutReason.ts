@@ -4,12 +4,12 @@ import { cleanCacheConfirm } from '#web/base'
 
 const place = 'signOutReason'
 
-/** Why somebody who did not ask for it was signed out. It outlives the page that signed him out, and is told once. */
+/** Why somebody who did not ask for it was signed out. It outlives the client that signed him out, and is told once. */
 export const signOutReason = {
-  keep: (reason: string) => sessionStorage.setItem(place, reason),
+  keep: (reason: string) => localStorage.setItem(place, reason),
   tell() {
-    const reason = sessionStorage.getItem(place)
-    sessionStorage.removeItem(place)
+    const reason = localStorage.getItem(place)
+    localStorage.removeItem(place)
     if (reason) cleanCacheConfirm({ title: lang('已退出登录'), message: htmlEscape(reason), noCancel: true })
   },
 }
