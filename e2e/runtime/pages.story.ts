@@ -789,6 +789,18 @@ onEverySurface(stage => {
     web.close()
   })
 
+  it('loads the last of many addresses, to which another page may lead it at once', async () => {
+    const { site } = stage()
+    let count = 0
+    site.answers['/led'] = (_request, response) => void response.end(String(++count))
+    const view = await addWeb('/any')
+    const loads = Array.from({ length: 300 }, (_, number) => view.load(`${site.url}/led?${number}`))
+    expect((await Promise.allSettled(loads)).at(-1)!.status).toBe('fulfilled')
+    expect(await view.evaluate('location.search')).toBe('?299')
+    expect(count).toBeLessThan(5)
+    view.close()
+  })
+
   it('holds back whatever would end a web page that asks to stay, until the user has answered', async () => {
     const { site } = stage()
     const web = await addWeb('/before')

@@ -48,6 +48,11 @@ const mostFiles = 10_000
 /** Milliseconds. A page that answers later is taken for one that stands still. */
 const longestScript = 5000
 
+export function failureOf(description: string, url: string) {
+  const reason = { code: netErrorCode(description), description, url, mainFrame: true }
+  return Object.assign(new Error(description), reason satisfies LoadFailure)
+}
+
 /** What windows' own pages, their views and web views have in common. */
 export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   url = ''
@@ -331,10 +336,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
       frameId: this.frameId,
       referrer: options.referrer,
     })
-    if (errorText) {
-      const reason = { code: netErrorCode(errorText), description: errorText, url: address, mainFrame: true }
-      throw Object.assign(new Error(errorText), reason satisfies LoadFailure)
-    }
+    if (errorText) throw failureOf(errorText, address)
     if (!loaderId) {
       await moved
       await this.stepped()

@@ -1,13 +1,17 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type { Core } from '#runtime/core'
 import { EmbeddedPage } from '#runtime/embeddedPage'
 import { type Frame, Frames } from '#runtime/frames'
 import { Openings } from '#runtime/openings'
 import { packageOrigin } from '#runtime/packages'
-import type { Dialog, DialogAnswer, ShownPage } from '#runtime/page'
+import { type Dialog, type DialogAnswer, failureOf, type ShownPage } from '#runtime/page'
 import type { Target } from '#runtime/targets'
 import type { BrowserSession } from '#runtime/session'
 import type { LoadOptions, PageEvents, PageKind } from '#runtime/types'
+
+/** Milliseconds. Pages lead each other on, and thousands of loads at once would stop the browser: the last one counts. */
+const betweenLoads = 50
 
 /** A web page with a session of its own: in a view, or among the elements of an own page. */
 export class WebPage extends EmbeddedPage {
@@ -78,11 +82,16 @@ export class WebPage extends EmbeddedPage {
     void gone.then(() => this.kind === 'guest' && this.ended())
   }
 
+  #lastLoad = 0
   /** The browser shows no other document while a script of this one still runs. */
   override async load(url: string, options?: LoadOptions) {
+    const isSoon = performance.now() - this.#lastLoad < betweenLoads
+    const time = (this.#lastLoad = performance.now())
     // another page may lead this one again and again
     if (!options?.referrer) this.dialogs.unblock()
     await this.wake()
+    if (isSoon) await sleep(betweenLoads)
+    if (time !== this.#lastLoad) throw failureOf('net::ERR_ABORTED', url)
     await super.load(url, options)
   }
 
