@@ -172,3 +172,11 @@ it('sends a picture as it was drawn on in the composer, with all its pixels', as
   await zhang.page.keyboard.press('Enter')
   await zhang.page.waitForFunction(() => !document.querySelector('.ql-editor img'))
 })
+
+it('shows a picture in a new window when the page of the last one has died', async () => {
+  const session = await (await openPicture(800)).createCDPSession()
+  session.send('Page.crash').catch(() => {})
+  await until('its window to go', () => !zhang.hasWindow('preview-image.html'))
+  const page = await openPicture(800)
+  await page.waitForSelector('.room img[alt="场地.png"]', { visible: true })
+})

@@ -26,6 +26,8 @@ export function lingerWhenClosed(shell: Shell, kind: WindowKind) {
   shell.windowManager.extend(kind, {
     setUp({ nativeWindow }) {
       waitHidden(nativeWindow, patience)
+      // what it shows was sent to its page, and the one that came in its place would stay empty
+      nativeWindow.page.once('crashed', () => void nativeWindow.destroy())
       nativeWindow.on('close', event => {
         if (shell.isEnding || !nativeWindow.visible) return
         event.prevent()

@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { BrowserMode, type WindowKind, windowKinds } from '#constant/browserKinds'
 import { mainWindowSize } from '#constant/product'
 import type { NativeArguments } from '#constant/records'
@@ -150,12 +149,13 @@ export function createWindowMaker(
   /** When the window's document is there, and when it has loaded. */
   function bringPage(window: ShellWindow, request: Request) {
     const page = window.webContents
-    const next = (event: 'navigated' | 'stopped' | 'closed') =>
+    const next = (event: 'navigated' | 'domReady' | 'stopped' | 'closed') =>
       new Promise<void>(done => page.once(event, () => done()))
     if (comesWithPage(request))
       return { loaded: page.loading ? Promise.race([next('stopped'), next('closed')]) : undefined }
     return {
       begun: next('navigated'),
+      hears: next('domReady'),
       loaded: load(window, request).catch((error: unknown) =>
         logger.error('窗口页面加载失败', { kind: request.kind, error }),
       ),
@@ -180,14 +180,18 @@ export function createWindowMaker(
       else if (shell.configuration().get(returnKey)) await window.restoreBounds()
       if (modes & BrowserMode.SyncCookies) await shell.sessions.sendCookiesToBrelWindow(mainWindow(), window)
       const showsItself = (modes & BrowserMode.Immediate) !== 0 && options.show !== false
-      const { begun, loaded } = bringPage(window, request)
+      const { begun, hears, loaded } = bringPage(window, request)
       if (showsItself && options.showLoading) {
         // The new document draws its cover first. Before that the window would be blank.
         await Promise.race([begun, loaded])
         await window.show()
       }
-      const slow = sleep(loadPatience, 'slow' as const, { ref: false })
-      if ((await Promise.race([loaded, slow])) === 'slow') logger.warn('窗口页面加载超时', { kind })
+      const slow = new Promise<'slow'>(done => setTimeout(done, loadPatience, 'slow').unref())
+      if ((await Promise.race([loaded, slow])) === 'slow') {
+        logger.warn('窗口页面加载超时', { kind })
+        // what it was sent now would go to the empty page before it
+        if (window.webContents.kind === 'own') await Promise.race([hears, loaded])
+      }
       if (showsItself && !options.showLoading && !window.isDestroyed()) await window.show()
       return window
     } catch (error) {

@@ -181,6 +181,25 @@ it('keeps the window for pictures while somebody wants one, and lets it go later
   expect(image.isDestroyed()).toBe(true)
 })
 
+it('gives out a window once its page can hear, and none whose page has died', async () => {
+  vi.useFakeTimers()
+  const { windowManager } = start()
+  await windowManager.create(MessagerWindow)
+  await vi.advanceTimersByTimeAsync(2000)
+  const { played: page } = played.made[1]!
+  Object.assign(page, { load: () => new Promise(() => {}) })
+  const given = vi.fn()
+  void windowManager.create(ImageWindow).then(given)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(given).not.toHaveBeenCalled()
+  page.emit('domReady')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(given).toHaveBeenCalledOnce()
+  page.emit('crashed', 'killed')
+  await vi.advanceTimersByTimeAsync(0)
+  expect((await windowManager.create(ImageWindow)).webContents.id).not.toBe(page.id)
+})
+
 it('leaves the window for pictures open while its page holds something that the user would lose', async () => {
   const { windowManager } = start()
   await windowManager.create(MessagerWindow)
