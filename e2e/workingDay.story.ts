@@ -61,7 +61,10 @@ async function chooseFromCard(member: ChatMember, entry: string) {
 }
 /** A setting, by the keyboard: so many options further. */
 async function change(member: ChatMember, setting: string, key: 'ArrowDown' | 'ArrowUp', times: number) {
-  await (await member.page.waitForSelector(`input[aria-label="${setting}"]`))!.focus()
+  const select = `.el-select:has(input[aria-label="${setting}"])`
+  // what holds is known: the service offers the languages
+  await member.page.waitForSelector(`${select} .el-select__placeholder:not(.is-transparent)`)
+  await member.page.focus(`${select} input`)
   await press(member, 'Enter')
   // the keys go on from the option that holds
   await member.page.waitForSelector('.el-select__popper[aria-hidden="false"] .is-hovering')
