@@ -62,7 +62,11 @@ async function chooseFolders() {
     await library.locator('::-p-text(我的文件)').click()
     return library.waitForSelector('::-p-text(确定)', { timeout: 5000 }).catch(() => null)
   })
-  await library.locator('::-p-text(确定)').click()
+  // the page goes with the press, sometimes before its driver has heard of that
+  void library
+    .locator('::-p-text(确定)')
+    .click()
+    .catch(() => {})
   await zhang.page.waitForSelector('li ::-p-text(我的文件)')
   await zhang.page.locator('button ::-p-text(开启同步)').click()
 }
