@@ -1,6 +1,6 @@
-// From a fresh checkout to the verdict. `npm test -- FOLDER...` tests these folders alone, without stories.
+// From a fresh checkout to the verdict. `npm test -- FOLDER...` tests these folders alone, or plays the stories named.
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { setup } from './setup.js'
@@ -13,6 +13,8 @@ if (wrong.length) {
   console.error(`no such folder: ${wrong.join(', ')}`)
   process.exit(2)
 }
+const stories = folders.filter(folder => join(root, folder).startsWith(join(root, 'e2e')))
+const units = folders.filter(folder => !stories.includes(folder))
 const total = { passed: 0, failed: 0, skipped: 0 }
 
 /** Runs a Vitest project and adds its figures; a run that dies before it reports counts as a failure. */
@@ -62,17 +64,19 @@ async function run() {
   mkdirSync(join(root, '.cache'), { recursive: true })
   if (!(await attempt(() => setup({ tests: true })))) return
   const { check } = await import('./check.js')
-  const checked = attempt(() => check(folders))
-  if (folders.length) return Promise.all([checked, vitest('unit tests', folders)])
   const { build } = await import('./build.js')
+  const isAll = !folders.length
   // The types take one core for a minute, the client half of that; the tests have the others meanwhile.
-  const [built] = await Promise.all([attempt(build), checked, vitest('unit tests', [])])
-  const stories = readdirSync(join(root, 'e2e'), { recursive: true }).some(name => name.endsWith('.story.ts'))
+  const [built] = await Promise.all([
+    (isAll || stories.length) && attempt(build),
+    attempt(() => check(folders)),
+    (isAll || units.length) && vitest('unit tests', units),
+  ])
+  if (!built) return
   // A client keeps one core and a half busy, and waits in between.
   const atOnce = Math.max(1, Math.floor(availableParallelism() / 2))
-  if (built && stories) {
-    await vitest('stories in a real browser', ['--config', 'e2e/vitest.config.ts', `--maxWorkers=${atOnce}`])
-  }
+  const config = ['--config', 'e2e/vitest.config.ts', `--maxWorkers=${atOnce}`]
+  await vitest('stories in a real browser', [...config, ...stories])
 }
 
 await run()
