@@ -69,7 +69,7 @@ export function companyApplication(signOn: () => string): RequestListener {
       }).formData()
       const file = form.get('file') as File | null
       orders.push(`${String(form.get('name'))}${file?.size ? ` + ${file.name}` : ''}`)
-      return leadOn(response, pathname)
+      if (!searchParams.has('receipt')) return leadOn(response, pathname)
     }
     page(
       response,

@@ -87,17 +87,33 @@ it('signs a member in once to all applications of his company, which take his fo
 })
 
 it.each([
-  ['另一端口', 'portal.firm'],
-  ['邻机', 'oa.firm'],
-  ['外部', 'oa.partner'],
-])('lets him work on in an application elsewhere: %s', async (title, host) => {
-  const page = await open(title, `http://${host}.localhost:${port}/orders/1`)
-  await page.waitForSelector('::-p-text(0 张订单)')
+  ['服务端口', 'portal.firm', () => new URL(service.url).port],
+  ['另一端口', 'portal.firm', () => port],
+  ['邻机', 'oa.firm', () => port],
+  ['外部', 'oa.partner', () => port],
+])('lets him work on in an application, back and forward: %s', async (title, host, portOf) => {
+  const page = await open(title, `http://${host}.localhost:${portOf()}/orders/${title}`)
+  await page.waitForSelector('::-p-text(张订单)')
+  const ordered = () => page.$eval('p', text => Number.parseInt(text.textContent, 10))
+  const before = await ordered()
   await page.click('[name=name]')
   await page.keyboard.type(title)
   await page.locator('button').click()
-  await page.waitForSelector(`::-p-text(1 张订单：${title})`)
+  await page.waitForFunction(name => document.querySelector('p')?.textContent.endsWith(name), {}, title)
+  expect(await ordered()).toBe(before + 1)
   expect(new URL(page.url()).hostname).toBe(`${host}.localhost`)
+
+  // answered by a page at once, which is there again without a further order
+  await page.$eval('form', form => (form.action = '?receipt'))
+  await page.locator('button').click()
+  await page.waitForSelector(`::-p-text(${before + 2} 张订单)`)
+  await page.locator('[name=name]').fill('半句')
+  await page.evaluate(() => history.back())
+  await page.waitForFunction(() => !location.search)
+  await page.evaluate(() => history.forward())
+  await page.waitForFunction(() => location.search && document.readyState === 'complete')
+  expect(await page.$eval('[name=name]', input => (input as HTMLInputElement).value)).toBe('半句')
+  expect(await ordered()).toBe(before + 2)
 })
 
 it.each([

@@ -228,7 +228,8 @@ export class Requests {
       if (past) return this.#fulfil(channel, requestId, 302, '', { Location: past })
       const more = {
         ...(await this.#lessCookies(guarded, led)),
-        ...(isDocument && isOfService && uncached),
+        // the answer to a form is had from the cache alone when the user comes back: elsewhere it would be sent again
+        ...(isDocument && isOfService && request.method === 'GET' && uncached),
       }
       return channel.tellBrowser('Fetch.continueRequest', {
         requestId,
