@@ -6,8 +6,8 @@ import {
   mkdirSync,
   readFileSync,
   renameSync,
-  rmSync,
   statSync,
+  unlinkSync,
   writeFileSync,
 } from 'node:fs'
 import { uptime } from 'node:os'
@@ -15,6 +15,15 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
 const folder = join(import.meta.dirname, '../.cache')
+
+/** `rmSync` of Node 24.0 to 24.13 refuses a link to a folder, and on Windows finds nothing below a Chinese name. */
+export function removeFile(path) {
+  try {
+    unlinkSync(path)
+  } catch (error) {
+    if (error.code !== 'ENOENT') throw error
+  }
+}
 
 /** In a container, one that has ended may stay in the list for good. */
 const isZombie = pid =>
@@ -53,7 +62,7 @@ function take(file) {
     if (error.code !== 'EEXIST') throw error
     return false
   } finally {
-    rmSync(own)
+    removeFile(own)
   }
 }
 
@@ -63,7 +72,7 @@ function removeStale(file) {
   try {
     renameSync(file, aside)
     if (holderOf(aside)) renameSync(aside, file)
-    else rmSync(aside)
+    else removeFile(aside)
   } catch {
     // Somebody else was quicker.
   }
@@ -93,6 +102,6 @@ export async function alone(name, title, act) {
   try {
     return await act(pid => appendFileSync(file, ` ${pid}`))
   } finally {
-    rmSync(file, { force: true })
+    removeFile(file)
   }
 }

@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { basename, join, relative } from 'node:path'
-import { alone, isAlive } from './alone.js'
+import { alone, isAlive, removeFile } from './alone.js'
 import { runStep } from './step.js'
 
 const root = join(import.meta.dirname, '..')
@@ -81,13 +81,13 @@ export async function build() {
 /** In one step where the system can: somebody may start a client in this moment. */
 function lead(folder) {
   const link = `${dist}.new`
-  rmSync(link, { force: true })
+  removeFile(link)
   // Windows lets everybody make links of this kind.
   symlinkSync(relative(root, folder), link, 'junction')
   if (lstatSync(dist, { throwIfNoEntry: false })?.isDirectory())
     renameSync(dist, join(builds, `${basename(folder)}-before`))
   // Windows puts nothing in the place of a folder, or of a link to one.
-  else if (process.platform === 'win32') rmSync(dist, { force: true })
+  else if (process.platform === 'win32') removeFile(dist)
   renameSync(link, dist)
 }
 
