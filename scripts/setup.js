@@ -1,10 +1,10 @@
 // Brings what the client needs and this machine lacks: packages, Chromium, and for tests a display.
 import { spawnSync } from 'node:child_process'
-import { existsSync, lstatSync, readFileSync, realpathSync, rmSync, statfsSync } from 'node:fs'
+import { existsSync, lstatSync, readFileSync, realpathSync, statfsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
-import { alone, isTaken } from './alone.js'
+import { alone, isTaken, removeFile } from './alone.js'
 import { findHindrance } from './place.js'
 import { runStep } from './step.js'
 
@@ -22,10 +22,15 @@ export function find(...names) {
 /** npm writes it last. */
 const installedList = 'node_modules/.package-lock.json'
 
-/** The database is compiled for one version of Node. */
+/**
+ * The database is compiled for one version of Node, which looks for its own number in it. That of another version is
+ * not even tried: it would stay loaded, and the client in this process would get it in the place of the new one.
+ */
 function fitsThisNode() {
+  const addon = join(root, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node')
   try {
-    createRequire(import.meta.url)('better-sqlite3/build/Release/better_sqlite3.node')
+    if (!readFileSync(addon).includes(`node_register_module_v${process.versions.modules}`)) return false
+    createRequire(import.meta.url)(addon)
     return true
   } catch {
     return false
@@ -62,7 +67,7 @@ function packagesAreMissing() {
 async function installPackages(started) {
   const hindrance = findHindrance(root, ['node_modules'])
   if (hindrance) throw new Error(hindrance)
-  rmSync(join(root, installedList), { force: true })
+  removeFile(join(root, installedList))
   // Addons compile against Node's own headers where these came with it, and need no download then.
   const nodeFolder = join(process.execPath, '../..')
   const hasHeaders = existsSync(join(nodeFolder, 'include/node/node.h'))
