@@ -10,10 +10,18 @@ const isTooDeep = (value: unknown, left = deepest): boolean =>
   value !== null &&
   (!left || Object.values(value).some(member => isTooDeep(member, left - 1)))
 
+/** A record with one of these of its own throws wherever a number or a text is made of it. */
+const isTrap = (name: string) => name === 'toString' || name === 'valueOf' || name === '__proto__'
+const withoutTraps = (name: string, value: unknown) => (isTrap(name) ? undefined : value)
+
 /** Nothing for a text that is no JSON. */
 export function fromJson(text: string): unknown {
   try {
-    const value: unknown = JSON.parse(text)
+    // the names can be written in numbers, too
+    const value: unknown = JSON.parse(
+      text,
+      /toString|valueOf|__proto__|\\u/.test(text) ? withoutTraps : undefined,
+    )
     // in a short text there is no room for so many
     return text.length > 2 * deepest && isTooDeep(value) ? undefined : value
   } catch {
@@ -52,7 +60,7 @@ export function copyOf(value: unknown): unknown {
   if (typeof value !== 'object' || value === null) return value
   if (Array.isArray(value)) return value.map(copyOf)
   const copy: Record<string, unknown> = {}
-  for (const key of Object.keys(value)) copy[key] = copyOf((value as Fields)[key])
+  for (const key of Object.keys(value)) if (!isTrap(key)) copy[key] = copyOf((value as Fields)[key])
   return copy
 }
 

@@ -1,13 +1,10 @@
-import { type Fields, fieldsOf } from '#common/json'
+import { type Fields, fieldsOf, fromJson } from '#common/json'
 import { logger } from '#common/logger'
 
 /** The record beside a message's content: what it answers, its card, where the whole of its text lies. */
 export function readExtend(extend: unknown): Fields {
   if (!extend || typeof extend !== 'string') return fieldsOf(extend)
-  try {
-    return fieldsOf(JSON.parse(extend))
-  } catch (err) {
-    logger.error({ message: '解析extend失败', extra: { err } })
-    return {}
-  }
+  const record = fromJson(extend)
+  if (record === undefined) logger.error({ message: '解析extend失败', extra: { length: extend.length } })
+  return fieldsOf(record)
 }
