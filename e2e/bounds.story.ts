@@ -50,6 +50,11 @@ const say = (content: unknown, contentType = 2) =>
 const picture = (path: string) =>
   say({ content: { path, attachId: path, name: '图.png', size: 9, type: 'png', width: 400, height: 300 } }, 8)
 
+const card = (customData: object) => ({
+  content: '[卡片]',
+  extend: JSON.stringify({ extend_type: 'universalMessage', customData }),
+})
+
 /** Several clients share the computer with this one. */
 const patience = { timeout: 100_000 }
 
@@ -60,6 +65,23 @@ const pictureWidths = ({ page }: Pick<ChatMember, 'page'>) =>
   page.$$eval('.KW_IM-message-item img.image', found =>
     found.map(shown => (shown as HTMLImageElement).naturalWidth).filter(Boolean),
   )
+
+it.each([
+  [
+    'a record where a number belongs',
+    card({ titleZone: { type: 0, title: '审批', statusSignetColor: { toString: 1 } } }),
+  ],
+])('shows the next message beside %s, and sends each text to whom the header names', async (_, content) => {
+  await first.open('邮包')
+  say(content, 18)
+  say('散会')
+  await first.hears('散会')
+  for (const name of ['李四', '邮包', '李四']) {
+    await first.open(name)
+    await first.send(`给${name}`)
+    await first.hears(`给${name}`)
+  }
+})
 
 it('bears whatever lies at the addresses that a colleague sends, and shows the next message', async () => {
   say('早')
@@ -96,4 +118,20 @@ it('bears whatever lies at the addresses that a colleague sends, and shows the n
   const isBack = () => again.page.evaluate(() => location.hash.startsWith('#/main/im/0/'))
   await until('the page', () => isBack().catch(() => false))
   await again.open('邮包')
+
+  // or leaves it half drawn: the next list has no place to stand
+  await again.page.$eval('.message-area', list => list.remove())
+  for (const name of ['李四', '邮包']) {
+    await again.open(name)
+    await again.send(`只给${name}`)
+    await again.page.waitForFunction(
+      (...texts) =>
+        [...document.querySelectorAll<HTMLElement>('.KW_IM-digest-item')].some(({ innerText }) =>
+          texts.every(text => innerText.includes(text)),
+        ),
+      {},
+      `${name}\n`,
+      `只给${name}`,
+    )
+  }
 })

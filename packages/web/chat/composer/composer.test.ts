@@ -74,6 +74,20 @@ describe('the keyboard', () => {
   })
 })
 
+test('a text stays where it is while the header names another conversation', async () => {
+  const header = document.createElement('header')
+  header.className = 'chat-header'
+  header.dataset.chat = '1003'
+  composer.view.element.classList.add('chat-pane')
+  composer.view.element.append(header)
+  await composer.type('给李四')
+  await composer.press(enter, { key: 'Enter' })
+  expect([await contents(), text()]).toEqual([[], '给李四'])
+  header.dataset.chat = '1002'
+  await composer.press(enter, { key: 'Enter' })
+  expect(await contents()).toEqual(['给李四'])
+})
+
 describe('mentions', () => {
   beforeEach(() => composer.open('g1'))
   const names = () => composer.view.findAll('.member').map(member => member.text())

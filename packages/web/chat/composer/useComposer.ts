@@ -3,7 +3,7 @@ import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch } from 'v
 import { $eventbus } from '#common/eventbus'
 import { lang } from '#common/language'
 import { IMGroup } from '#im/cache/groups/group'
-import { follow, useBusEvents, useOutsideClick, useUserStore } from '#web/base'
+import { Toast, follow, useBusEvents, useOutsideClick, useUserStore } from '#web/base'
 import { imagesOf, isEmpty, putBefore, textIn } from '#web/message/writing/content'
 import type { ComposerHandle, ComposerProps, OpenConversation } from '#web/message/writing/records'
 import { addToDraft, holdText } from './drafts'
@@ -155,8 +155,15 @@ export function useComposer(
     return taken
   }
 
+  /** What cannot be drawn ends the drawing of all around it. The header has its mark once all of it is drawn. */
+  function isOfHeader() {
+    const header = place().closest('.chat-pane')?.querySelector<HTMLElement>('.chat-header')
+    return !header || header.dataset.chat === props.id
+  }
+
   const sendTextMessage: ComposerHandle['sendTextMessage'] = async text => {
     if (isEditorDisabled.value || !props.id) return
+    if (!isOfHeader()) return void Toast(lang('未发送'))
     const outgoing = text ? givenText(text) : written()
     if (isEmpty(outgoing.content) && (text || !intake.isArriving(props.id))) return
     await sending.send({ outgoing, take: text ? undefined : take })
