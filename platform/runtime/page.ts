@@ -327,7 +327,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   async load(url: string, options: LoadOptions = {}) {
     const address = this.addressOf(url)
     if (options.userAgent !== undefined) this.setUserAgent(options.userAgent)
-    if (options.post) this.core.requests.postInstead(this.channel, { url: address, ...options.post })
+    if (options.post) this.core.requests.sendForm(this.channel, { url: address, ...options.post })
     // Of two preloads the older one would run.
     await Promise.all([this.#preloadChange, this.undisturbed])
     const moved = address.includes('#') && this.whenMoved()

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { drawingAddress } from '#constant/drawings'
 import { withoutSession } from '#constant/sessionPaths'
 import { AnsweredCookies } from '#runtime/answeredCookies'
+import { AskedLogins } from '#runtime/askedLogins'
 import { type Channel, type Commands, type ProtocolEvents, binary } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
 import type { Frames } from '#runtime/frames'
@@ -9,12 +10,12 @@ import { joinHeaders, valueOf } from '#runtime/headers'
 import { largestPart, readLocalFile } from '#runtime/localFiles'
 import { filePath, syncAddress } from '#runtime/messageForm'
 import { fileOfPackage, packageOrigin } from '#runtime/packages'
+import { PlannedLoad } from '#runtime/plannedLoad'
 import { ServiceAccess } from '#runtime/serviceAccess'
 import type { BrowserSession } from '#runtime/session'
 import type { Page, RequestAnswer, SessionRules } from '#runtime/types'
 
 export type Paused = ProtocolEvents['Fetch.requestPaused'][0]
-type AuthRequired = ProtocolEvents['Fetch.authRequired'][0]
 type KeptCookies = Commands['Network.getCookies']['returnType']['cookies']
 type Pattern = {
   urlPattern: string
@@ -30,9 +31,6 @@ async function shows(page: Page, origin = '') {
   return isKnown()
 }
 
-/** As requests name it: the place within the page stays with the browser. */
-export const withoutPlace = (url: string) => url.replace(/#.*/s, '')
-
 interface Guarded {
   channel: Channel
   frames: Frames
@@ -46,10 +44,7 @@ interface Guarded {
   hasNeighbour?: boolean
   /** Own pages. */
   cookies?: AnsweredCookies
-  /** The next load of the address goes out as a form. */
-  post?: { url: string; body: Uint8Array; contentType?: string }
-  /** The answer to the next load of the address is a download, whatever it says. */
-  save?: string
+  planned: PlannedLoad
   /** What the session held at requests that went out without it, by their ids. */
   kept: Map<string, KeptCookies>
   /** By frame, the last document that was asked for elsewhere than at the service. */
@@ -63,11 +58,11 @@ interface Guarded {
 export class Requests {
   readonly #guarded = new Set<Guarded>()
   readonly service: ServiceAccess
-  /** The user has given a page his name and password for a server, and the browser keeps them until it ends. */
-  keepsLogins = false
+  readonly logins: AskedLogins
 
   constructor(private readonly core: Core) {
     this.service = new ServiceAccess(core)
+    this.logins = new AskedLogins(core)
   }
 
   setServiceOrigins(origins: Iterable<string>, rules?: SessionRules) {
@@ -86,6 +81,7 @@ export class Requests {
       isOwn,
       packages: new Set(),
       otherPorts: new Set(),
+      planned: new PlannedLoad(),
       kept: new Map(),
       elsewhere: new Map(),
       cookies,
@@ -96,28 +92,7 @@ export class Requests {
         channel.tellBrowser('Fetch.failRequest', { requestId: request.requestId, errorReason: 'Failed' }),
       )
     })
-    const asked = new Set<string>()
-    const loginFor = ({ requestId, frameId, resourceType, authChallenge }: AuthRequired) => {
-      const { source, origin } = authChallenge
-      if (source !== 'Proxy') {
-        return resourceType === 'Document' && !isOwn ? frames.pageAround(frameId)?.logIn(origin) : undefined
-      }
-      // What was refused once is wrong; another try would go on for ever.
-      if (asked.has(requestId)) return undefined
-      asked.add(requestId)
-      const { hostname, port } = new URL(origin)
-      return this.core.helper.loginFor({ host: hostname, port: Number(port) })
-    }
-    channel.on('Fetch.authRequired', async challenge => {
-      const login = await loginFor(challenge)
-      if (login && challenge.authChallenge.source !== 'Proxy') this.keepsLogins = true
-      channel.tellBrowser('Fetch.continueWithAuth', {
-        requestId: challenge.requestId,
-        authChallengeResponse: login
-          ? { response: 'ProvideCredentials', ...login }
-          : { response: 'CancelAuth' },
-      })
-    })
+    this.logins.answer(channel, frames, isOwn)
     this.#watch(guarded)
     void gone.then(() => this.#guarded.delete(guarded))
   }
@@ -127,16 +102,16 @@ export class Requests {
     for (const guarded of this.#guarded) if (guarded.session === session) this.#watch(guarded)
   }
 
-  postInstead(channel: Channel, post: NonNullable<Guarded['post']>) {
+  sendForm(channel: Channel, form: Parameters<PlannedLoad['sendForm']>[0]) {
     const guarded = [...this.#guarded].find(known => known.channel === channel)
     if (!guarded) return
-    guarded.post = { ...post, url: withoutPlace(post.url) }
+    guarded.planned.sendForm(form)
     this.#watch(guarded)
   }
 
   saveNext(channel: Channel, url: string) {
     const guarded = [...this.#guarded].find(known => known.channel === channel)
-    if (guarded) guarded.save = url
+    guarded?.planned.save(url)
   }
 
   /** Lets a web view load the files of the package, and lets the package call the client's services. */
@@ -147,7 +122,7 @@ export class Requests {
     this.#watch(guarded)
   }
 
-  #watch({ channel, session, isOwn, packages, otherPorts, hasNeighbour, post }: Guarded) {
+  #watch({ channel, session, isOwn, packages, otherPorts, hasNeighbour, planned }: Guarded) {
     const patterns: Pattern[] = [{ urlPattern: syncAddress }]
     if (isOwn) {
       patterns.push({ urlPattern: `${this.core.origin}${filePath}*` })
@@ -165,13 +140,13 @@ export class Requests {
       patterns.push({ urlPattern: `${drawingAddress.replace('?', '\\?')}*` })
       for (const origin of this.core.packageOrigins) patterns.push({ urlPattern: `${origin}/*` })
     }
-    if (post) patterns.push({ urlPattern: '*', resourceType: 'Document' })
+    if (planned.isForm) patterns.push({ urlPattern: '*', resourceType: 'Document' })
     for (const urlPattern of session.hookPatterns) patterns.push({ urlPattern })
     channel.tellBrowser('Fetch.enable', { patterns, handleAuthRequests: true })
   }
 
   async #answer(guarded: Guarded, paused: Paused) {
-    const { channel, frames, isOwn, packages } = guarded
+    const { channel, frames, isOwn, packages, planned } = guarded
     const { requestId, request, frameId, resourceType } = paused
     const page = frames.pageOf(frameId)
     if (request.url === syncAddress) return this.#answerCall(guarded, paused)
@@ -188,9 +163,8 @@ export class Requests {
     if (isResponse(paused)) {
       if (isOwn || isCallOfPackage) return this.#openResponse(guarded, paused)
       this.#putBack(guarded, paused)
-      if (guarded.save !== request.url) return channel.tellBrowser('Fetch.continueResponse', { requestId })
-      guarded.save = undefined
-      return this.#makeDownload(channel, paused)
+      if (planned.isSaved(request.url)) return planned.makeDownload(channel, paused)
+      return channel.tellBrowser('Fetch.continueResponse', { requestId })
     }
     const answer = await guarded.session.askHooks({
       url: request.url,
@@ -200,17 +174,16 @@ export class Requests {
       page,
     })
     if (answer) return this.#obey(channel, paused, answer)
-    if (guarded.post?.url === request.url) {
-      const { body, contentType = 'application/x-www-form-urlencoded' } = guarded.post
-      guarded.post = undefined
+    const form = planned.takeForm(request.url)
+    if (form) {
       // a form of any page may lead here
       const sent = { ...paused, request: { ...request, method: 'POST' } }
       const less = await this.#lessCookies(guarded, sent)
-      const headers = joinHeaders(request.headers, { ...less, 'Content-Type': contentType })
+      const headers = joinHeaders(request.headers, { ...less, 'Content-Type': form.contentType })
       await channel.send('Fetch.continueRequest', {
         requestId,
         method: 'POST',
-        postData: binary(body),
+        postData: form.postData,
         headers,
         interceptResponse: guarded.kept.has(requestId),
       })
@@ -233,7 +206,7 @@ export class Requests {
       }
       return channel.tellBrowser('Fetch.continueRequest', {
         requestId,
-        interceptResponse: guarded.kept.has(requestId) || (isDocument && guarded.save === request.url),
+        interceptResponse: guarded.kept.has(requestId) || (isDocument && planned.isSaved(request.url)),
         headers: Object.keys(more).length ? joinHeaders(request.headers, more) : undefined,
       })
     }
@@ -429,17 +402,6 @@ export class Requests {
       responseHeaders: joinHeaders(kept, this.#openTo(guarded, paused), {
         'Access-Control-Expose-Headers': names,
       }),
-    })
-  }
-
-  #makeDownload(channel: Channel, { requestId, responseStatusCode, responseHeaders = [] }: Paused) {
-    if (responseStatusCode === undefined) return channel.tellBrowser('Fetch.continueResponse', { requestId })
-    const name = 'Content-Disposition'
-    const place = valueOf(responseHeaders, name)?.replace(/^\s*inline/i, 'attachment') ?? 'attachment'
-    channel.tellBrowser('Fetch.continueResponse', {
-      requestId,
-      responseCode: responseStatusCode,
-      responseHeaders: joinHeaders(responseHeaders, { [name]: place }),
     })
   }
 }

@@ -123,7 +123,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     setServiceOrigins: core.requests.setServiceOrigins.bind(core.requests),
     setProxy: (rules: Parameters<Runtime['setProxy']>[0]) => core.helper.setProxy(rules),
     onProxyLogin: (answer: Parameters<Runtime['onProxyLogin']>[0]) => void (core.helper.loginFor = answer),
-    keepsLogins: () => core.requests.keepsLogins,
+    keepsLogins: () => core.requests.logins.areKept,
     processes: () => core.processes.all(),
     trace: (file: string) => startTrace(browser, file),
     async stop() {

@@ -1,0 +1,51 @@
+import { type Channel, binary } from '#runtime/browser/connection'
+import { joinHeaders, valueOf } from '#runtime/headers'
+import type { Paused } from '#runtime/requests'
+
+interface Form {
+  url: string
+  body: Uint8Array
+  contentType?: string
+}
+
+/** As requests name it: the place within the page stays with the browser. */
+export const withoutPlace = (url: string) => url.replace(/#.*/s, '')
+
+/** What the shell makes of a load that it has asked for: the request goes out as a form, or the answer is a download. */
+export class PlannedLoad {
+  #form?: Form
+  #saved?: string
+
+  get isForm() {
+    return this.#form !== undefined
+  }
+  /** The next load of the address goes out as this. */
+  sendForm(form: Form) {
+    this.#form = { ...form, url: withoutPlace(form.url) }
+  }
+  takeForm(url: string) {
+    if (this.#form?.url !== url) return undefined
+    const { body, contentType = 'application/x-www-form-urlencoded' } = this.#form
+    this.#form = undefined
+    return { postData: binary(body), contentType }
+  }
+
+  /** The answer to the next load of the address is a download, whatever it says. */
+  save(url: string) {
+    this.#saved = url
+  }
+  isSaved(url: string) {
+    return this.#saved === url
+  }
+  makeDownload(channel: Channel, { requestId, responseStatusCode, responseHeaders = [] }: Paused) {
+    this.#saved = undefined
+    if (responseStatusCode === undefined) return channel.tellBrowser('Fetch.continueResponse', { requestId })
+    const name = 'Content-Disposition'
+    const place = valueOf(responseHeaders, name)?.replace(/^\s*inline/i, 'attachment') ?? 'attachment'
+    channel.tellBrowser('Fetch.continueResponse', {
+      requestId,
+      responseCode: responseStatusCode,
+      responseHeaders: joinHeaders(responseHeaders, { [name]: place }),
+    })
+  }
+}
