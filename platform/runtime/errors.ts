@@ -10,3 +10,10 @@ export class RuntimeError extends Error {
     super(message, options)
   }
 }
+
+/** Companies set rules for the browsers on their computers, by these names. */
+export const restrictedBy = (rule: 'DeveloperToolsAvailability' | 'RemoteDebuggingAllowed') =>
+  new RuntimeError(
+    'BrowserRestricted',
+    `the browser may not open the client: the rule ${rule}, set by whoever manages this computer, forbids it`,
+  )

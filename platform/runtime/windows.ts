@@ -1,4 +1,4 @@
-import { appWindowClass, assertWebViews, openAppWindow } from '#runtime/browser/isolatedApp'
+import { appWindowClass, assertVisible, assertWebViews, openAppWindow } from '#runtime/browser/isolatedApp'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import { Frames } from '#runtime/frames'
@@ -74,7 +74,8 @@ export class ShownWindows extends Emitter<{ created: [Window]; allClosed: [] }> 
       await found?.hide()
       return found
     })
-    await openAppWindow(browser, origin, url)
+    const opened = await openAppWindow(browser, origin, url)
+    if (this.#awaited) await assertVisible(browser, opened.targetId)
     const { targetId } = (await arrived).info
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
     const shown = await native

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { Channel } from '#runtime/browser/connection'
 import type { FixedFiles } from '#runtime/browser/pageServer'
-import { RuntimeError } from '#runtime/errors'
+import { restrictedBy, RuntimeError } from '#runtime/errors'
 import { emptyPage } from '#runtime/messageForm'
 
 /**
@@ -74,9 +74,15 @@ export const isolatedAppFiles = (icon: string): FixedFiles =>
     [emptyPage, { type: 'text/html', body: '<!doctype html><meta charset="utf-8"><title></title>' }],
   ])
 
-/** Opens a window; its page arrives by itself. */
+/** Opens a window; its page arrives by itself, before the answer. */
 export const openAppWindow = (browser: Channel, origin: string, url: string) =>
   browser.send('PWA.launch', { manifestId: `${origin}/`, url })
+
+/** For a page that has not arrived. */
+export const assertVisible = (browser: Channel, targetId: string) =>
+  browser.send('Target.attachToTarget', { targetId, flatten: true }).catch(() => {
+    throw restrictedBy('DeveloperToolsAvailability')
+  })
 
 /** The class of the app's windows: each profile has one of its own, made from the address of its app. */
 export function appWindowClass(origin: string) {

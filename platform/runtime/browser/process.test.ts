@@ -37,6 +37,11 @@ it('says that another client has the profile only where one runs', async () => {
   expect(await failureOf('')).toContain('in use by another client')
 })
 
+it('names the rule that forbids to drive the browser, whatever that complains of afterwards', async () => {
+  const rule = 'echo "DevTools remote debugging is disallowed by the system admin." >&2'
+  expect(await failureOf(`${rule}; printf '%4000s\\n' 'no bus' >&2`)).toContain('RemoteDebuggingAllowed')
+})
+
 it('waits for the browser of a killed client, which still writes for a moment', async () => {
   const browser = spawn('sleep', ['0.3'])
   symlinkSync(`${hostname()}-${browser.pid}`, join(profile, 'SingletonLock'))

@@ -11,7 +11,7 @@ import { behindLauncher } from '#runtime/browser/machine'
 import { crashPlace } from '#runtime/browser/storage'
 import { switchesFor } from '#runtime/browser/switches'
 import { localeFor } from '#runtime/desktop/systemLocale'
-import { RuntimeError } from '#runtime/errors'
+import { restrictedBy, RuntimeError } from '#runtime/errors'
 import type { BrowserEnd, LaunchOptions } from '#runtime/types'
 
 export interface BrowserProcess {
@@ -25,6 +25,8 @@ export interface BrowserProcess {
 
 /** The browser's last words after its graphics process has crashed three times. */
 const graphicsFailed = "GPU process isn't usable"
+/** It goes on for a moment after these, and complains of other things. */
+const mayNotBeDriven = 'remote debugging is disallowed by the system admin'
 
 /** Without any window. `port` is that of the server of the pages. */
 export function startBrowser(options: LaunchOptions, port: number): BrowserProcess {
@@ -42,7 +44,7 @@ export function startBrowser(options: LaunchOptions, port: number): BrowserProce
     },
   })
   let said = ''
-  child.stderr?.on('data', (text: Buffer) => (said = (said + text.toString()).slice(-2000)))
+  child.stderr?.on('data', (text: Buffer) => (said = (said + text.toString()).slice(-20_000)))
   const exited = new Promise<BrowserEnd>(done => {
     child.once('error', () => done({ code: null, signal: null, byGraphics: false }))
     child.once('exit', (code, signal) => {
@@ -69,7 +71,8 @@ function failure(program: string, profile: string, code: number | null, said: st
     const reason = 'in use by another client, or by a window of the browser: please close it'
     return new RuntimeError('ProfileInUse', `${profile} is ${reason}`)
   }
-  return new RuntimeError('BrowserGone', `${program} ended at once (${code}): ${said.trim()}`)
+  if (said.includes(mayNotBeDriven)) return restrictedBy('RemoteDebuggingAllowed')
+  return new RuntimeError('BrowserGone', `${program} ended at once (${code}): ${said.trim().slice(-2000)}`)
 }
 
 /**

@@ -311,5 +311,6 @@ export type RuntimeErrorName =
   | 'BrowserMissing'
   | 'BrowserGone'
   | 'BrowserTooOld'
+  | 'BrowserRestricted'
   | 'DiskFull'
   | 'PageGone'
