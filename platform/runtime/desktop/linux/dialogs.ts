@@ -1,5 +1,5 @@
-import { statSync } from 'node:fs'
 import { resolve } from 'node:path'
+import { isFolder } from '#runtime/desktop/isFolder'
 import { standBefore } from '#runtime/desktop/linux/modal'
 import { LinuxWindow } from '#runtime/desktop/linux/window'
 import type { XServer } from '#runtime/desktop/linux/xserver'
@@ -34,8 +34,7 @@ const filterArguments = (filters: FileFilter[] = []) =>
 function startArguments(path: string | undefined, home: string) {
   if (!path) return []
   const start = resolve(home, path)
-  const isFolder = path.endsWith('/') || statSync(start, { throwIfNoEntry: false })?.isDirectory()
-  return [`--filename=${start}${isFolder ? '/' : ''}`]
+  return [`--filename=${start}${path.endsWith('/') || isFolder(start) ? '/' : ''}`]
 }
 
 /** Else the program's own name stands there. */

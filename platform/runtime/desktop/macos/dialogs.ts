@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { basename, dirname, isAbsolute } from 'node:path'
+import { isFolder } from '#runtime/desktop/isFolder'
 import { list, quoted, runScript } from '#runtime/desktop/macos/script'
 import type { runTool } from '#runtime/desktop/runTool'
 import type { Dialogs, FileFilter } from '#runtime/types'
@@ -24,7 +25,7 @@ export function openScript({
   folders,
   multiple,
 }: Parameters<Dialogs['open']>[0]) {
-  const folder = defaultPath.endsWith('/') ? defaultPath : dirname(defaultPath)
+  const folder = isFolder(defaultPath) ? defaultPath : dirname(defaultPath)
   const several = multiple ? ' with multiple selections allowed' : ''
   const kind = folders ? 'folder' : 'file'
   const choice = `choose ${kind}${promptOf(title)}${folders ? '' : typesOf(filters)}${startIn(folder)}${several}`
@@ -41,9 +42,9 @@ export function openScript({
 }
 
 export function saveScript({ title, defaultPath = '' }: Parameters<Dialogs['save']>[0]) {
-  const isFolder = defaultPath.endsWith('/')
-  const name = isFolder || !defaultPath ? '' : ` default name ${quoted(basename(defaultPath))}`
-  const folder = startIn(isFolder ? defaultPath : dirname(defaultPath))
+  const isInside = isFolder(defaultPath)
+  const name = isInside || !defaultPath ? '' : ` default name ${quoted(basename(defaultPath))}`
+  const folder = startIn(isInside ? defaultPath : dirname(defaultPath))
   return [toFront, `POSIX path of (choose file name${promptOf(title)}${name}${folder})`]
 }
 

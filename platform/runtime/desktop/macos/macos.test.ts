@@ -1,3 +1,4 @@
+import { tmpdir } from 'node:os'
 import { describe, expect, it, test } from 'vitest'
 import { askScript, createDialogs, openScript, saveScript } from '#runtime/desktop/macos/dialogs'
 import { layoutOf } from '#runtime/desktop/macos/displays'
@@ -60,6 +61,9 @@ test('dialogs take texts as they are', () => {
   const title = 'say "x" \\ & quit'
   expect(openScript({ title, defaultPath: '/tmp/', multiple: true, filters: [] })[1]).toBe(
     'set chosen to (choose file with prompt "say \\"x\\" \\\\ & quit" default location (POSIX file "/tmp/") with multiple selections allowed) as list',
+  )
+  expect(openScript({ defaultPath: tmpdir(), folders: true })[1]).toContain(
+    `choose folder default location (POSIX file "${tmpdir()}")`,
   )
   expect(saveScript({ defaultPath: '/gone/a.txt' })[1]).toBe(
     'POSIX path of (choose file name default name "a.txt")',

@@ -1,6 +1,7 @@
 import { win32 } from 'node:path'
 import type { Host } from '#runtime/desktop/host/host'
 import type { FileDialog } from '#runtime/desktop/host/protocol'
+import { isFolder } from '#runtime/desktop/isFolder'
 import type { Dialogs, FileFilter } from '#runtime/types'
 
 /** 'Images|*.png;*.jpg': a bar parts names and patterns, so that no name may hold one. */
@@ -12,9 +13,8 @@ export const filterOf = (filters: readonly FileFilter[] = []) =>
     })
     .join('|')
 
-/** A folder to begin in ends with a slash. */
 function startOf(path = ''): Pick<FileDialog, 'folder' | 'name'> {
-  if (/[\\/]$/.test(path)) return { folder: path }
+  if (isFolder(path)) return { folder: path }
   const folder = win32.dirname(path)
   return { ...(folder !== '.' && { folder }), ...(path && { name: win32.basename(path) }) }
 }

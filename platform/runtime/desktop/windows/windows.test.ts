@@ -7,7 +7,7 @@ import { Host } from '#runtime/desktop/host/host'
 import { parseKeys } from '#runtime/desktop/keys'
 import { openWindowsDesktop } from '#runtime/desktop/windows'
 import { commandLine } from '#runtime/desktop/windows/application'
-import { filterOf } from '#runtime/desktop/windows/dialogs'
+import { createDialogs, filterOf } from '#runtime/desktop/windows/dialogs'
 import { layoutOf, type PixelDisplay } from '#runtime/desktop/windows/displays'
 import { fromHtmlFormat, toHtmlFormat } from '#runtime/desktop/windows/htmlFormat'
 import { decodeAnswer, parseValues } from '#runtime/desktop/windows/registryTool'
@@ -132,6 +132,17 @@ it('offers kinds of files', () => {
   expect(filterOf(kinds)).toBe('a/b|*.png;*.jpg|全部|*.*')
 })
 
+test('opens its dialogs within a folder, and beside a file', async () => {
+  const begun: unknown[] = []
+  const host = new Host(
+    new PlayedHost({ openFiles: ({ folder, name }) => begun.push({ folder, name }) && [] }).start,
+  )
+  const { open } = createDialogs(host)
+  for (const defaultPath of [tmpdir(), join(tmpdir(), 'gone.txt')]) await open({ defaultPath })
+  expect(begun).toEqual([{ folder: tmpdir() }, { folder: tmpdir(), name: 'gone.txt' }])
+  host.close()
+})
+
 test('opens addresses alone as addresses, registers its scheme, and knows the user’s folders', async () => {
   const started: unknown[] = []
   const played = new PlayedHost({
@@ -248,7 +259,7 @@ it.each([
   ['may not be started', refusesToStart],
   ['ends at once', endsAtOnce],
 ])('goes on with windows alone where PowerShell %s', async (_case, start) => {
-  const desktop = await openWindowsDesktop('C:\\profile', { start })
+  const desktop = await openWindowsDesktop(join(tmpdir(), 'profile'), { start })
   expect(desktop.screens.all()).toMatchObject([{ bounds: { width: 1280, height: 800 }, scale: 2 }])
   expect(desktop.isPlain).toBe(true)
   const refused = [
