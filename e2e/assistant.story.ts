@@ -1,8 +1,10 @@
 import type { Page } from 'puppeteer-core'
 import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
+import { samplePassword } from '#service/company/seed'
 import type { ChatMember } from './chatPage'
 import { startCompany } from './company'
+import { loginPage } from './loginPage'
 
 const [service, zhang, li] = await startCompany([1001, 2001])
 
@@ -94,6 +96,40 @@ it('opens the assistant’s own conversation from a package of the service, and 
   const answered = await homeOf(li)
   await answered.locator('button ::-p-text(下周)').click()
   await answered.waitForSelector('::-p-text(下周有)')
+})
+
+it('asks again for an answer that another chat has cut off, and not after signing out', async () => {
+  const { page, open } = li
+  const isAsked = ({ path, body }: { path: string; body: string }) =>
+    path.endsWith('/robot/chat') && body.includes('帮我请假')
+  const timesAsked = () => service.control.requests().filter(isAsked).length
+  service.control.addRule({
+    path: '/ombra-aip-vpa/apiregister/apppro/v2/robot/chat',
+    delay: 60_000,
+    times: 9,
+  })
+  const home = await homeOf(li)
+  await home.locator('#ipt').click()
+  await home.keyboard.type('帮我请假')
+  await home.keyboard.press('Enter')
+  await expect.poll(timesAsked).toBe(1)
+  await open('产品研发部')
+  await homeOf(li)
+  await expect.poll(timesAsked).toBe(2)
+
+  await page.locator('.nav-user-avatar').click()
+  await page.locator('.user-card .row ::-p-text(退出登录)').click()
+  const login = loginPage(page)
+  await login.opens('/login')
+  await page.waitForSelector('input[type=password]:focus')
+  await page.keyboard.type(samplePassword)
+  await page.keyboard.press('Enter')
+  await login.agree()
+  await login.opens('/main/im')
+  const later = await homeOf(li)
+  await later.waitForSelector('::-p-text(抱歉，生成时发生错误)')
+  expect(timesAsked()).toBe(2)
+  service.control.clearRules()
 })
 
 it('answers with cards: a row asks on, a button opens its page, a graph leads to the whole one', async () => {

@@ -169,6 +169,17 @@ export const useMsgList = defineStore('msgList', () => {
       const unanswered = isThinking(kept.list.at(-1)) && kept.list.at(-2)
       if (unanswered) setMeta(unanswered.id, { sent: false })
     },
+    /** Nothing on its way is asked again: the service may have done it. Its place says that no answer has come. */
+    giveUp() {
+      list.value = list.value.map(item =>
+        isThinking(item) ? { ...item, data: { modelID: 'StreamText' } } : item,
+      )
+      for (const item of list.value)
+        setMeta(item.id, isAnswering(item) ? { status: 'error' } : { sent: true })
+      for (const [id, { status }] of Object.entries(btnStatus.value)) {
+        if (status === '1') setBtnStatus({ id, status: '0' })
+      }
+    },
     setRobotList: (robots: readonly Fields[]) => void (robotList.value = robots),
   }
 })

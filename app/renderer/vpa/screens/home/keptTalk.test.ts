@@ -12,15 +12,17 @@ import { __shared } from '../../shared'
 import { useInput } from '../../store/input'
 import { useMsgList } from '../../store/messages'
 import { cardSurroundings } from '../../testing/fakeVpa'
+import type { CardRecord } from '../../types'
 import { useKeptText } from '../../util/keptHere'
 import { useKeptTalk } from './keptTalk'
 
 enableAutoUnmount(afterEach)
 beforeEach(() => localStorage.clear())
 
-/** The page is loaded, and the user looks at it. */
-function open(userId = '1001') {
-  enterEnvironment({ language: 'zh_CN', sysid: 'daily', settings: { userId } })
+/** The page is loaded, in a view of its own unless `again`, and the user looks at it. */
+function open(userId = '1001', { session = 'morning', again = false } = {}) {
+  if (!again) sessionStorage.clear()
+  enterEnvironment({ language: 'zh_CN', sysid: 'daily', session, settings: { userId } })
   const sendMessage = vi.fn(() => true)
   const { global } = cardSurroundings({ sendMessage })
   let isKept = false
@@ -85,13 +87,29 @@ it('keeps what is pressed in an answer within its talk, also after another chat'
   expect([...talks(), __shared.chatId]).toEqual(['c7', 'c9', 'c9'])
 })
 
-it('asks again what nobody has begun to answer', async () => {
-  const { messages } = open()
-  messages.addISay({ msg: '几点？' })
-  const question = messages.list[0]!.id
-  messages.setMeta(question, { sent: true })
-  await nextTick()
-  expect(open().messages.meta[question]).toMatchObject({ sent: false })
+it.each([
+  { after: 'another chat', isAsked: true },
+  { after: 'a new start', session: 'evening', isAsked: false },
+  { after: 'the end of its process', again: true, isAsked: false },
+])('after $after asks again for an answer that was on its way: $isAsked', async ({ isAsked, ...how }) => {
+  async function askAndLeave(begun: CardRecord[] = []) {
+    localStorage.clear()
+    const { messages } = open()
+    messages.addISay({ msg: '帮我请假' })
+    messages.setMeta(messages.list[0]!.id, { sent: true })
+    for (const data of begun) messages.addMsg({ data })
+    await nextTick()
+    return open('1001', how)
+  }
+  const { meta, list, isBusy } = (await askAndLeave()).messages
+  expect([meta[list[0]!.id]?.sent, isBusy]).toEqual([!isAsked, isAsked])
+
+  const { global, messages } = await askAndLeave([{ modelID: 'StreamText', question: '帮我请假' }])
+  const fetching = vi.spyOn(globalThis, 'fetch').mockClear()
+  const { id, data } = messages.list[1]!
+  const card = mount(StreamText, { props: { id, data }, global })
+  expect(fetching).toHaveBeenCalledTimes(isAsked ? 1 : 0)
+  expect(card.text().includes('抱歉，生成时发生错误')).toBe(!isAsked)
 })
 
 it('lets a card of earlier answer nothing by itself', async () => {

@@ -1,11 +1,24 @@
 import { watch } from 'vue'
 import { fieldsOf, isRecord, textOf } from '#common/json'
+import { jxEnv } from '../../environment'
 import { getChatId, setChatId } from '../../facade/conversation'
 import { __shared } from '../../shared'
 import { useInput } from '../../store/input'
 import { type KeptMessages, useMsgList } from '../../store/messages'
 import type { DigitalRobot } from '../../types'
 import { keptHere } from '../../util/keptHere'
+
+const keyOfView = 'hasShownTalk'
+
+/**
+ * After a look into another chat, an answer that was on its way is asked for again. After a new start or sign-in, or when
+ * the view has loaded its page again, nobody knows what the service has done by then, and the user decides.
+ */
+function mayAskAgain(session: unknown) {
+  const isLoadedAgain = sessionStorage.getItem(keyOfView)
+  sessionStorage.setItem(keyOfView, '1')
+  return session && session === jxEnv.session && !isLoadedAgain
+}
 
 /**
  * Another chat takes the place of this page, which is loaded anew when the user comes back. The talk then goes on where it
@@ -16,10 +29,12 @@ export function useKeptTalk(): boolean {
   const input = useInput()
   const place = keptHere('talk')
 
-  const { talk, chatId, current, chats, robot, mode } = fieldsOf(place.get())
+  const { talk, chatId, current, chats, robot, mode, session } = fieldsOf(place.get())
   const isKept = isRecord(talk)
+  const goesOn = mayAskAgain(session)
   if (isKept) {
     messages.restore(talk as unknown as KeptMessages)
+    if (!goesOn) messages.giveUp()
     setChatId(textOf(chatId))
     // what is pressed in an answer belongs to that one's talk
     __shared.talk = textOf(current)
@@ -33,7 +48,15 @@ export function useKeptTalk(): boolean {
       if (!messages.hasTalk) return place.remove()
       const { talk: current, chats } = __shared
       const { robot, mode } = input
-      place.set({ talk: messages.kept(), chatId: getChatId(), current, chats, robot, mode })
+      place.set({
+        talk: messages.kept(),
+        chatId: getChatId(),
+        current,
+        chats,
+        robot,
+        mode,
+        session: jxEnv.session,
+      })
     },
   )
   return isKept
