@@ -665,6 +665,14 @@ onEverySurface(stage => {
       'new-window',
     ])
     expect(await asked(link)).toEqual(['/link', '', 'foreground-tab'])
+    // The page that keeps hold of the window goes on.
+    expect(await asked(link.replace('_blank', 'docs'))).toEqual(['/link', '', 'foreground-tab'])
+    const attribute = `document.body.insertAdjacentHTML('beforeend', '<b onclick="open(\\'/sized\\', \\'\\', \\'width=300\\')">')`
+    expect(await asked(`${attribute}; document.querySelector('b').click()`)).toEqual([
+      '/sized',
+      'width=300',
+      'new-window',
+    ])
     // What another program opens leaves the page where it is.
     const call = link.replace('/link', 'tel:10086').replace(`link.target = '_blank'; `, '')
     expect(await asked(call)).toEqual(['tel:10086', '', 'foreground-tab'])

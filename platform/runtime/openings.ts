@@ -73,6 +73,8 @@ export class Openings {
 
   watch(channel: Channel) {
     channel.on('Page.windowOpen', ({ url, userGesture }) => {
+      // the browser stops a page that keeps hold of the window, and lets it go on by this word alone
+      channel.tellBrowser('Runtime.runIfWaitingForDebugger')
       if (!userGesture) return
       const pressed = newestPress(channel).catch(() => 0)
       const files = sentFiles(channel).catch(() => [])

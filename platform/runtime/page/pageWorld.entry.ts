@@ -22,7 +22,7 @@ const pageWorld = {
     others.nameSources()
     const way: Way = [window.open.bind(window) as Open, keepClick, others]
     Object.defineProperty(window, place, { value: way })
-    window.open = createOpenCall(...way)
+    replaceOpen(way)
     if (opener && window.opener) window.opener = others.openerAt(opener, window.opener as WindowCalls)
   },
   answer: (page: number, use: WindowUse) => others?.answer(page, use),
@@ -32,9 +32,19 @@ export type PageWorld = typeof pageWorld
 
 /** Runs among a web page's own code, before it, in every document. */
 export default function start() {
-  if (window.parent !== window) return void (window.open = createOpenCall(...(wayOfPage() ?? wayAlone())))
+  if (window.parent !== window) return replaceOpen(wayOfPage() ?? wayAlone())
   hearOpener()
   Crossing.ofPage(pageWorld)
+}
+
+/** In the attributes of an element `open` is the document's, which opens a window where it gets features too. */
+function replaceOpen(way: Way) {
+  const open = (window.open = createOpenCall(...way))
+  const empty = Document.prototype.open
+  const replaced = function (this: Document, ...given: string[]) {
+    return given.length > 2 ? open(...given) : Reflect.apply(empty, this, given)
+  }
+  Document.prototype.open = replaced as typeof empty
 }
 
 function wayOfPage() {

@@ -22,10 +22,10 @@ import { askBeforeClosing, stayAtHome } from '#runtime/page/leave'
 import { offerMenus } from '#runtime/page/menu'
 import { noticeDesk, replaceNotices } from '#runtime/page/notices'
 import type { PageWorld } from '#runtime/page/pageWorld.entry'
-import { letNamedWindowsGo } from '#runtime/page/namedWindows'
 import { offerPictures } from '#runtime/page/pictures'
 import { createPace } from '#runtime/page/pace'
 import { Port } from '#runtime/page/port'
+import { noteSentForm } from '#runtime/page/sentForm'
 import type { KeepClick } from '#runtime/page/openCall'
 import { offerViews } from '#runtime/page/views'
 import { WebViews } from '#runtime/page/webViews'
@@ -46,7 +46,7 @@ export default function start(
   const page = window.parent === window ? own : startOfView()
   const browserKeys = takeBrowserKeys({ isOwn: page?.kind === 'own' })
   noteClicks()
-  if (own.kind !== 'own') letNamedWindowsGo()
+  if (own.kind !== 'own') noteSentForm()
   if (!page || !send || location.protocol === 'about:') return
 
   const port = new Port(send, page.kind === 'own' ? undefined : createPace())

@@ -22,7 +22,7 @@ interface NewWindowEvent extends Event {
   targetUrl: string
   name: string
   windowOpenDisposition: string
-  window: { discard(): void }
+  window: { attach(element: HTMLElement): void; discard(): void }
 }
 interface PermissionEvent extends Event {
   permission: string
@@ -62,6 +62,16 @@ function openPolicies(element: ControlledFrame) {
   })
 }
 
+/** The browser asks for a window's page, which says all that a form sends there, once an element has the window. */
+function hold(window: NewWindowEvent['window'], partition: string) {
+  const element = document.createElement('controlledframe') as ControlledFrame
+  element.partition = partition
+  element.hidden = true
+  document.body.append(element)
+  window.attach(element)
+  return () => element.remove()
+}
+
 /** The web views of this page, by the token that the shell knows them by. */
 export class WebViews {
   readonly #elements = new Map<string, ControlledFrame>()
@@ -99,11 +109,10 @@ export class WebViews {
         event.preventDefault()
         listener(event as Kind)
       })
-    on<NewWindowEvent>('newwindow', ({ targetUrl, name, windowOpenDisposition, window: opened }) =>
-      port
-        .invoke('runtime:newWindow', token, targetUrl, name, windowOpenDisposition)
-        .finally(() => opened.discard()),
-    )
+    on<NewWindowEvent>('newwindow', ({ targetUrl, name, windowOpenDisposition, window: opened }) => {
+      const letGo = /^https?:/.test(targetUrl) ? hold(opened, element.partition) : () => opened.discard()
+      void port.invoke('runtime:newWindow', token, targetUrl, name, windowOpenDisposition).finally(letGo)
+    })
     on<PermissionEvent>('permissionrequest', ({ permission, url, request }) =>
       port.invoke('runtime:permission', token, permission, url).then(
         mayHave => (mayHave ? request.allow() : request.deny()),
