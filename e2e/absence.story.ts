@@ -118,7 +118,33 @@ it('has them after a restart, with what he has read, also when the service is bu
   await shows(['李四 3', '王五', '午饭 1', '团建 1', '项目'], '5')
 })
 
+/** A text that was not sent, of which he is asked whether to copy it. */
+async function takesAlong(group: string) {
+  const question = await zhang.page.waitForSelector(`.message ::-p-text(您已不在群聊“${group}”中)`)
+  const button = await question!.evaluateHandle(text => text.closest('.box')!.querySelector('.theme-btn')!)
+  await button.click()
+}
+const copied = async () => (await client.stage.look()).copied
+
+it('hears in another chat that groups are gone for which he has written something', async () => {
+  const names = ['散步', '爬山']
+  const walks = names.map(name => service.control.createGroup({ name, owner: 2001, members: [1001] }).id)
+  for (const name of names) {
+    await zhang.open(name)
+    await zhang.write(`${name}我去`)
+  }
+  await zhang.open('王五')
+  for (const walk of walks) await changeGroup(OPCODE.DISMISS_GROUP, walk, {})
+  await takesAlong('爬山')
+  await takesAlong('散步')
+  // one copy holds both: there was no time to paste
+  await expect.poll(copied).toMatch(/散步我去\n+爬山我去/)
+})
+
 it('has them after a week away', async () => {
+  await zhang.open('团建')
+  await zhang.write('我订车')
+  await zhang.open('王五')
   await client.stop()
   passed += week
   await readOnPhone('2001', tell(2001, '解决了'))
@@ -130,6 +156,8 @@ it('has them after a week away', async () => {
   }
   tell(2003, '欢迎回来')
   await start()
+  await takesAlong('团建')
+  await expect.poll(copied).toBe('我订车')
   await shows(['赵六 1', '项目 61', '李四', '王五', '午饭 1'], '63')
   await zhang.page.waitForSelector('::-p-text([有人@我])')
   await hasMembers('项目', ['李四', '赵六', '钱思远'])
@@ -148,7 +176,7 @@ it('has them when a lost link is back, and hears that the open group is no longe
   await zhang.page.setOfflineMode(false)
   await zhang.page.waitForSelector('::-p-text(您已不在群聊“午饭”中)')
   await zhang.press('复制')
-  await expect.poll(async () => (await client.stage.look()).copied).toContain('我带汤')
+  await expect.poll(copied).toContain('我带汤')
   await zhang.page.waitForSelector('.ql-editor', { hidden: true })
   await shows(['钱思远 1', '项目 1', '赵六', '李四', '王五'], '2')
   await hasMembers('项目', ['李四', '钱思远', '孙雨桐'])

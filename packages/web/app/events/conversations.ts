@@ -9,7 +9,7 @@ import { Toast } from '#web/base'
 import { processCopilotData } from '#web/assistants/copilot'
 import { useSessionStore } from '#web/base/store/session'
 import { unlistDraft } from '#web/chat/composer/drafts'
-import { expectLostText } from '#web/chat/composer/lostTexts'
+import { expectLostText, offerKeptText } from '#web/chat/composer/lostTexts'
 import { initMsgCagegoryGroup } from '#web/conversations/categories/categories'
 import { setUnreadNum } from '#web/notification/dockBadge'
 import type { Surroundings } from '#web/notification/surroundings'
@@ -88,11 +88,13 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
       if (group) $eventbus.$emit('onGroupRealMemberChange', [group.id])
     },
     onKickedOutByGroup(group) {
-      if (group && !group.isLeaving && openConversation()?.id === group.id) {
+      if (group && !group.isLeaving) {
         const message = lang('您已不在群聊“<%=name%>”中', { name: group.name || group.memberName })
-        // the question about a lost text stands in the middle
-        Toast({ message, position: 'top' })
-        expectLostText(group.id)
+        if (openConversation()?.id === group.id) {
+          // the question about a lost text stands in the middle
+          Toast({ message, position: 'top' })
+          expectLostText(group.id)
+        } else void offerKeptText(group.id, message)
       }
       return initMsgCagegoryGroup()
     },

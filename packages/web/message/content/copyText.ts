@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, recordsOf, textOf } from '#common/json'
+import { fieldsOf, recordsOf, textOf } from '#common/json'
 import { askShell } from '#common/shell'
 import { decodeEntities } from '#common/text'
 import type { IMMessage } from '#im/cache/messages/message'
@@ -11,7 +11,7 @@ import {
   isCard,
   isMarkdown,
 } from '#im/client'
-import { copyContent } from '../writing/clipboard'
+import { copyWhole } from '../writing/clipboard'
 import { contentOf } from '../writing/storedViews'
 import { copyPicture } from '../copyPicture'
 import { readableText } from './readableText'
@@ -59,21 +59,6 @@ async function wholeText(message: IMMessage): Promise<string> {
 const isPicture = (image: HTMLImageElement, { data }: IMMessage) =>
   !image.dataset.text && (!isCard(data.extend) || Boolean(image.closest('.picture')))
 
-/** Words and pictures together: another composer takes both, other programs the words. */
-function copyViews(views: readonly Fields[], event?: Event) {
-  const fill = (copying: Event) => {
-    copying.preventDefault()
-    copying.stopImmediatePropagation()
-    const { clipboardData } = copying as ClipboardEvent
-    if (clipboardData) copyContent(clipboardData, contentOf(views))
-  }
-  if (event?.type === 'copy') return fill(event)
-  // only while it copies does the browser take more than one kind
-  document.addEventListener('copy', fill, { capture: true, once: true })
-  document.execCommand('copy')
-  document.removeEventListener('copy', fill, { capture: true })
-}
-
 /** Copies the selection, else what was clicked, else the whole message. */
 export async function copyText(message: IMMessage, event?: Event) {
   event?.preventDefault()
@@ -84,7 +69,9 @@ export async function copyText(message: IMMessage, event?: Event) {
   }
   const views =
     extendType(message.data.extend) === 'imageTextMessage' && customDataOf(message.data.extend).views
-  if (!selected && views && clicked?.dataset.text === undefined) return copyViews(recordsOf(views), event)
+  if (!selected && views && clicked?.dataset.text === undefined) {
+    return copyWhole(contentOf(recordsOf(views)), event)
+  }
   const text = selected || (clicked?.dataset.text ?? (await wholeText(message)))
   await askShell('clipboard-writeText', { text: text.trim() })
 }

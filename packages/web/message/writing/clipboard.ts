@@ -37,3 +37,18 @@ export function copyContent(clipboard: DataTransfer, selected: readonly EditorOp
   clipboard.setData('text/plain', textIn(selected))
   clipboard.setData(format, JSON.stringify(selected.map(withoutToken)))
 }
+
+/** Words and pictures together: another composer takes both, other programs the words. */
+export function copyWhole(content: readonly EditorOperation[], event?: Event) {
+  const fill = (copying: Event) => {
+    copying.preventDefault()
+    copying.stopImmediatePropagation()
+    const { clipboardData } = copying as ClipboardEvent
+    if (clipboardData) copyContent(clipboardData, content)
+  }
+  if (event?.type === 'copy') return fill(event)
+  // only while it copies does the browser take more than one kind
+  document.addEventListener('copy', fill, { capture: true, once: true })
+  document.execCommand('copy')
+  document.removeEventListener('copy', fill, { capture: true })
+}
