@@ -153,8 +153,8 @@ export const useMsgList = defineStore('msgList', () => {
     dropAwaited: () => void (list.value = list.value.filter(({ data }) => !data.isAwaited)),
     /** The conversation begins anew; its greeting stays. */
     forget: () => void (list.value = list.value.filter(isOfGreeting)),
-    kept(): KeptMessages {
-      const talk = list.value.filter(item => !isOfGreeting(item)).slice(-mostKept)
+    kept(most = mostKept): KeptMessages {
+      const talk = list.value.filter(item => !isOfGreeting(item)).slice(-most)
       const entries = [...list.value.filter(isOfGreeting), ...talk]
       const ofEntries = <T>(records: Readonly<Record<string, T>>) =>
         Object.fromEntries(entries.flatMap(({ id }) => (records[id] ? [[id, records[id]]] : [])))

@@ -17,12 +17,14 @@ export function keptValues(prefix: string) {
     read,
     write,
     get: (name: string): unknown => fieldsOf(fromJson(textAt(name) ?? '')).data,
-    /** A full storage must not stop the page. */
+    /** A full storage must not stop the page. Tells whether there was room. */
     set(name: string, data: unknown) {
       try {
         write(name, data)
+        return true
       } catch (error) {
         logger.warn('页面存储写入失败', { name, error })
+        return false
       }
     },
     remove: (name: string) => localStorage.removeItem(prefix + name),

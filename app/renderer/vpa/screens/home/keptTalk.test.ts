@@ -112,6 +112,41 @@ it.each([
   expect(card.text().includes('抱歉，生成时发生错误')).toBe(!isAsked)
 })
 
+it('keeps as much of the talk as there is room for, and nothing that is older than the rest', async () => {
+  const first = open()
+  first.messages.addMsg({ data: { modelID: 1, text: '第一' } })
+  await nextTick()
+  const write = localStorage.setItem.bind(localStorage)
+  let room = 0
+  const writing = vi.spyOn(localStorage, 'setItem').mockImplementation((name, text) => {
+    if (text.length > room) throw new Error('QuotaExceededError')
+    write(name, text)
+  })
+  const picture = `<img src="data:image/png;base64,${'A'.repeat(20_000)}">`
+  for (const text of ['第二'.repeat(2000), `${picture}第三`, '第四', '第五']) {
+    first.messages.addMsg({ data: { modelID: 1, text } })
+  }
+  const textsWith = async (signs: number) => {
+    room = signs
+    first.messages.addMsg({ data: { modelID: 1, text: '还有' } })
+    await nextTick()
+    return open().messages.list.map(({ data }) => String(data.text).slice(0, 12))
+  }
+  expect(await textsWith(90_000)).toHaveLength(6)
+  expect(await textsWith(10_000)).toEqual([
+    '第一',
+    '第二'.repeat(6),
+    '<img src="">',
+    '第四',
+    '第五',
+    '还有',
+    '还有',
+  ])
+  expect(await textsWith(2000)).toEqual(['还有', '还有', '还有'])
+  expect(await textsWith(50)).toEqual([])
+  writing.mockRestore()
+})
+
 it('lets a card of earlier answer nothing by itself', async () => {
   const card = { modelID: 111, extendParams: { type: 'apply' }, showData: { content: [{ id: 'only' }] } }
   const draw = ({ messages, global, sendMessage }: ReturnType<typeof open>) => {

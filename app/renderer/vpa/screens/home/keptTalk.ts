@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { fieldsOf, isRecord, textOf } from '#common/json'
+import { fieldsOf, fromJson, isRecord, textOf } from '#common/json'
 import { jxEnv } from '../../environment'
 import { getChatId, setChatId } from '../../facade/conversation'
 import { __shared } from '../../shared'
@@ -7,6 +7,12 @@ import { useInput } from '../../store/input'
 import { type KeptMessages, useMsgList } from '../../store/messages'
 import type { DigitalRobot } from '../../types'
 import { keptHere } from '../../util/keptHere'
+
+/** The page's storage has room for some five million signs, and an answer with a photograph may be longer. */
+const photograph = /data:image\/[^"'\\\s()<>&]{9999,}/g
+const withoutPhotographs = (talk: KeptMessages) => fromJson(JSON.stringify(talk).replace(photograph, ''))
+/** So many of the last entries, where that is still too much. */
+const fewer = [undefined, 30, 10, 3]
 
 const keyOfView = 'hasShownTalk'
 
@@ -42,22 +48,17 @@ export function useKeptTalk(): boolean {
     input.robot = __shared.robot = robot as DigitalRobot
     input.mode = mode === 'keyboard' ? mode : 'mic'
   }
-  watch(
-    () => [messages.list, messages.meta, messages.btnStatus, input.robot, input.mode],
-    () => {
-      if (!messages.hasTalk) return place.remove()
-      const { talk: current, chats } = __shared
-      const { robot, mode } = input
-      place.set({
-        talk: messages.kept(),
-        chatId: getChatId(),
-        current,
-        chats,
-        robot,
-        mode,
-        session: jxEnv.session,
-      })
-    },
-  )
+
+  function keep() {
+    if (!messages.hasTalk) return place.remove()
+    const { talk: current, chats } = __shared
+    const { robot, mode } = input
+    const more = { chatId: getChatId(), current, chats, robot, mode, session: jxEnv.session }
+    const set = (talk: unknown) => place.set({ talk, ...more })
+    const isKept = set(messages.kept()) || fewer.some(most => set(withoutPhotographs(messages.kept(most))))
+    // an earlier state would ask again for what was answered since
+    if (!isKept) place.remove()
+  }
+  watch(() => [messages.list, messages.meta, messages.btnStatus, input.robot, input.mode], keep)
   return isKept
 }
