@@ -4,7 +4,7 @@ import { refuseInKnownFiles } from '#runtime/browser/cookieFiles'
 import { forgetZoom, isolatedAppOrigin, provideApp } from '#runtime/browser/installation'
 import { isolatedAppFiles, isolatedAppHosts, permitOwnPages } from '#runtime/browser/isolatedApp'
 import { servePages } from '#runtime/browser/pageServer'
-import { type BrowserProcess, checkFree, readDebugPort, startBrowser } from '#runtime/browser/process'
+import { type BrowserProcess, checkFree, isHeld, readDebugPort, startBrowser } from '#runtime/browser/process'
 import { hasRoom } from '#runtime/diskRoom'
 import { RuntimeError } from '#runtime/errors'
 import type { LaunchOptions } from '#runtime/types'
@@ -16,13 +16,19 @@ export interface LaunchedBrowser extends BrowserProcess {
   readonly ready: Promise<{ userAgent: string; debugPort: number | undefined }>
 }
 
-const roomPause = 2000
+const pause = 2000
+/** A Chromium takes its profile at once; this is for a computer that can hardly breathe. */
+const patience = 15
 
-/** A browser without room for its files says nothing and opens no window, for ever. */
-async function lackOfRoom(profile: string, signal: AbortSignal): Promise<never> {
-  await sleep(roomPause, undefined, { signal, ref: false })
-  if (hasRoom(profile)) return lackOfRoom(profile, signal)
-  throw new RuntimeError('DiskFull', `the disk of ${profile} is full`)
+/** A browser without room for its files says nothing and opens no window, for ever. So does one of another kind. */
+async function whySilent(options: LaunchOptions, signal: AbortSignal, turn = 1): Promise<never> {
+  const { profile, chromium } = options
+  await sleep(pause, undefined, { signal, ref: false })
+  if (!hasRoom(profile)) throw new RuntimeError('DiskFull', `the disk of ${profile} is full`)
+  if (turn === patience && !isHeld(profile)) {
+    throw new RuntimeError('BrowserMissing', `${chromium} does not start as Chromium, Chrome and Edge do`)
+  }
+  return whySilent(options, signal, turn + 1)
 }
 
 /**
@@ -51,7 +57,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<LaunchedBro
     return { userAgent, debugPort: debugPort === 0 ? await readDebugPort(profile) : debugPort }
   }
   const isReady = new AbortController()
-  const ready = Promise.race([prepare(), lackOfRoom(profile, isReady.signal)])
+  const ready = Promise.race([prepare(), whySilent(options, isReady.signal)])
     .finally(() => isReady.abort())
     .catch(started.giveUp)
   // Whoever takes the browser hears of a failure then.

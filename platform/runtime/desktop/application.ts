@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { systemLocale } from '#runtime/desktop/systemLocale'
@@ -46,6 +46,8 @@ export abstract class CommonApplication extends Emitter<ApplicationEvents> imple
 
   launch([program, ...args]: readonly string[]) {
     if (!program) throw new Error('no program to launch')
+    // Whoever sits at a terminal ends the client there, so this process waits for the new one.
+    if (process.stdout.isTTY) return void spawnSync(program, args, { stdio: 'inherit' })
     const child = spawn(program, args, { detached: true, stdio: 'ignore' })
     child.on('error', error => process.emitWarning(error))
     child.unref()

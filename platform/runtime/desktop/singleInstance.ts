@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
-import { lstat, mkdir, realpath, rename, rm } from 'node:fs/promises'
+import { mkdirSync } from 'node:fs'
+import { lstat, realpath, rename, rm } from 'node:fs/promises'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir, userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -30,7 +31,8 @@ async function addressesOf(profile: string): Promise<[own: string, ...others: st
   if (process.platform === 'win32') return [`\\\\.\\pipe\\korvane-${userInfo().username}-${name}`]
   const { uid } = userInfo()
   const folder = join(process.platform === 'linux' ? '/tmp' : tmpdir(), `korvane-${uid}`)
-  await mkdir(folder, { recursive: true, mode: 0o700 })
+  // `mkdir` would say that the folder above is missing where the disk is full.
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
   const shared = (await isClosed(folder, uid)) ? [join(folder, name)] : []
   // there as long as the user is signed in to the system
   const session = `/run/user/${uid}`
