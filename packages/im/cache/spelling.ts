@@ -15,6 +15,7 @@ const surnames: Record<string, string> = {
   查: 'zha',
   盖: 'ge',
   曾: 'zeng',
+  缪: 'miao',
 }
 
 const byReading = Object.entries(readings)

@@ -10,6 +10,7 @@ test('spells names as people look for them', () => {
     ['Tom 张三', 'tzs', 'tomzhangsan'],
     ['单雄信', 'sxx', 'shanxiongxin'],
     ['简单', 'jd', 'jiandan'],
+    ['缪明', 'mm', 'miaoming'],
     ['研发-2部（é）', 'yf2', 'yanfa2bu'],
     ['  ', '', ''],
     [undefined, '', ''],
