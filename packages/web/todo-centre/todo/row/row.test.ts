@@ -83,12 +83,18 @@ describe('a row', () => {
 
   test('is ticked while many are chosen, or opens when it cannot be', async () => {
     const todoSelect = vi.fn()
-    for (const given of [[button('agree')], [button('reject')]]) {
-      const row = show({ id: given[0]!.callBackExecType, buttons: given }, { multiMode: true, todoSelect })
+    const opened: string[] = []
+    const given: [id: string, type: string, doneStatus: number][] = [
+      ['waiting', 'agree', 0],
+      ['only to refuse', 'reject', 0],
+      ['done', 'agree', 1],
+    ]
+    for (const [id, type, doneStatus] of given) {
+      const row = show({ id, doneStatus, buttons: [button(type)] }, { multiMode: true, todoSelect })
       await row.trigger('click')
-      expect(row.emitted('openTodo')?.length ?? 0).toBe(given[0]!.callBackExecType === 'agree' ? 0 : 1)
+      if (row.emitted('openTodo')) opened.push(id)
     }
-    expect(todoSelect.mock.calls).toEqual([['agree']])
+    expect([todoSelect.mock.calls, opened]).toEqual([[['waiting']], ['only to refuse', 'done']])
   })
 
   test('opens once by a double click', async () => {
