@@ -53,4 +53,3 @@ export function createCliResults() {
     },
   }
 }
-export type CliResults = ReturnType<typeof createCliResults>

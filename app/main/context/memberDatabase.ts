@@ -95,4 +95,3 @@ export function createMemberDatabase({ ctx, open, configuration, logger }: Parts
     },
   }
 }
-export type MemberDatabase = ReturnType<typeof createMemberDatabase>

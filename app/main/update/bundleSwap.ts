@@ -156,4 +156,3 @@ export function createBundleSwap(parts: SwapParts) {
     },
   }
 }
-export type BundleSwap = ReturnType<typeof createBundleSwap>

@@ -30,8 +30,6 @@ interface Queued extends BatchRequest {
 const interval = 20
 const fullBatch = 50
 
-export type RowBatcher = ReturnType<typeof rowBatcher>
-
 /**
  * Gathers single-row reads by id and row inserts of one table. Each kind goes out as one statement at most every 20 ms,
  * or as soon as 50 requests wait.

@@ -1,4 +1,5 @@
 import { noteHeldBack } from './heldBack'
+import { isShown } from './whereThingsLay'
 
 /** In ms. Who presses again later has seen what the first press did, and means the next one. */
 const doubleClick = 300
@@ -26,11 +27,6 @@ function boxAround(target: Element): Element | undefined {
   }
   return element
 }
-
-const isStill = (box: Element) =>
-  box.isConnected &&
-  box.checkVisibility({ visibilityProperty: true }) &&
-  !box.closest('[class*="-leave-active"]')
 
 /** What takes a press. */
 const controls = 'button, a, label, [role=option]'
@@ -61,7 +57,7 @@ export function followDoubleClicks(): void {
   }
   function onMouse(event: MouseEvent) {
     if (event.type === 'mousedown') onPress(event)
-    if (!event.detail || !isSecondHalf || (!isNew && (!box || isStill(box)))) return
+    if (!event.detail || !isSecondHalf || (!isNew && (!box || isShown(box)))) return
     event.preventDefault()
     event.stopPropagation()
     if (event.type === 'mousedown') noteHeldBack(event)

@@ -9,7 +9,6 @@ const callsOf = (stage: Stage) => ({
   power: (event: Parameters<Stage['power']>[0]) => stage.power(event),
   setDisplays: (displays: Parameters<Stage['setDisplays']>[0]) => stage.setDisplays(displays),
   copy: (content: Parameters<Clipboard['write']>[0]) => stage.desktop.clipboard.write(content),
-  clickTray: () => stage.trays.at(-1)?.emit('click', stage.cursor),
   chooseInTray(label: string) {
     const tray = stage.trays.at(-1)
     const id = tray?.menu.find(item => item.label === label)?.id

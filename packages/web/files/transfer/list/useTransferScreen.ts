@@ -222,7 +222,5 @@ export function useTransferScreen(list: TransferList) {
   }
 }
 
-export type TransferScreen = ReturnType<typeof useTransferScreen>
-
 const latestFirst = (left: LiveTransfer, right: LiveTransfer) =>
   (right.finishTime ?? 0) - (left.finishTime ?? 0) || (right.id ?? Infinity) - (left.id ?? Infinity) || 0
