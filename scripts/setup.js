@@ -137,8 +137,8 @@ const compiler = {
 const browser = {
   chromium: findChromium,
 }
-/** What comes with a new Chromium: Chinese letters, file dialogs, and the way to open links. */
-const companions = ['fonts-noto-cjk', 'zenity', 'xdg-utils']
+/** What comes with a new Chromium: Chinese letters, emoji, file dialogs, and the way to open links. */
+const companions = ['fonts-noto-cjk', 'fonts-noto-color-emoji', 'zenity', 'xdg-utils']
 /** Tests open windows on a display of their own, talk over a message bus of their own and look at Chinese text. */
 const testTools = {
   xvfb: () => find('Xvfb'),
