@@ -25,10 +25,11 @@ export class Library {
   groupOf = (library: string) =>
     /^\d+$/.test(library) ? (this.groups.byGid(Number(library)) ?? this.groups.ofProject(library)) : undefined
 
-  /** 0: nothing. Owner and administrators of the group manage everything, creators what is theirs. */
+  /** 0: nothing. Owner and administrators of the group manage everything, creators what is theirs while they belong to it. */
   roleOf(entry: Entry, member: string): number {
     const group = this.groupOf(entry.library)
     const affiliation = group && this.groups.memberOf(group.id, member)?.affiliation
+    if (group && !affiliation) return 0
     if (entry.creator === member || affiliation === 'owner' || affiliation === 'admin') return roles.manage
     return affiliation ? this.rights.roleOf(entry, member) : 0
   }

@@ -23,6 +23,7 @@ function member(id: number) {
   const post = (path: string, body: object) => ask('POST', path, body)
   return {
     post,
+    leave: () => client.request('GET', `/sorrel-ec-link/group/pc/exit?gid=${group.groupId}`),
     /** As the page of the library asks. */
     change: async (path: string, body: object) =>
       (await client.request('POST', `/sorrel-ec-file/zul-wh/file/${path}`, body)).code,
@@ -182,4 +183,14 @@ test('whoever may do so renames and deletes; files keep their ending, and nobody
   expect(await zhao.change('remove', { fid })).not.toBe(0)
   expect(await zhang.change('remove', { fid })).toBe(0)
   expect(await names()).toEqual(['终稿'])
+})
+
+test('who has left a group can no longer use or fill what he has made in its library', async () => {
+  const wang = member(2002)
+  const { fid } = await wang.upload('/交接/清单.txt')
+  const folder = ((await wang.list()) as Row[]).find(({ title }) => title === '交接')!.fid
+  expect(await wang.upload('/早先.txt', { dirId: folder })).toMatchObject({ fileName: '早先.txt' })
+  await wang.leave()
+  expect(await wang.post('/pc/doc/info', [fid])).toBe(403)
+  expect(await wang.upload('/又一份.txt', { dirId: folder })).toBe(403)
 })
