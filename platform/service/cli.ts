@@ -34,6 +34,10 @@ const service = await startService({ ...options, announce: line => console.log(l
     process.exit(1)
   },
 )
+console.log(`Sign in with ${mobileOf(1001)} (张三) or ${mobileOf(2001)} (李四), password ${samplePassword}`)
+console.log(
+  'The same password: 13800004004 asks for a second factor, 13800004007 for new devices to be checked, 13800004006 is locked',
+)
 console.log(`本地服务已启动：${service.url}`)
 console.log(`登录：张三 ${mobileOf(1001)}，李四 ${mobileOf(2001)}，密码 ${samplePassword}`)
 console.log(
