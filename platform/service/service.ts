@@ -28,6 +28,7 @@ import { Records } from './personal/records'
 import { Releases } from './releases/releases'
 import { segments } from './segments/index'
 import { deploymentSettings } from './settings'
+import { endStatuses } from './segments/base/status'
 import { remindMembers } from './segments/schedule/reminders'
 import { openStore } from './store'
 import { Appointments } from './work/appointments'
@@ -63,7 +64,7 @@ export interface Service {
   /** Whom a client of this run has to trust: the content of its installation's `publisher.json`. */
   publisher: { key: string }
   control: Control
-  /** Tells members what begins soon. The program does so all the time, tests when they want it. */
+  /** Tells members what begins soon, and whose status has run out. The program does so all the time, tests when they want it. */
   remind: () => void
   stop: () => Promise<void>
 }
@@ -168,7 +169,10 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     settings,
     publisher: releases.trusted,
     control,
-    remind: () => remindMembers(backend),
+    remind() {
+      remindMembers(backend)
+      endStatuses(backend)
+    },
     async stop() {
       pendingCards.stop()
       backend.robotAnswers.drop()

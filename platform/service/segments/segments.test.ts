@@ -7,8 +7,10 @@ import { TestDevice } from '../testing/imClient'
 
 let service: Service
 let client: TestClient
+/** How far the service's clock has gone on. */
+let passed = 0
 beforeAll(async () => {
-  service = await startService({ conversations: false })
+  service = await startService({ conversations: false, now: () => Date.now() + passed })
 })
 beforeEach(() => {
   client = new TestClient(service)
@@ -63,6 +65,10 @@ test('a status in force is seen by others until it ends', async () => {
   })
   const actual = await client.request('POST', '/sorrel-ec-base/user/pc/ustate/actual', [1001, 9999])
   expect(actual.data).toEqual([shown])
+  passed = 61_000
+  service.remind()
+  const none = { memberId: 1001, icon: '', description: '' }
+  expect(await other.next(4432)).toMatchObject({ attributes: { businessObj: { data: [none] } } })
 
   // those that the service gives are read in each one's language
   await post('/sorrel-ec-base/user/pc/language', { lang: 'en_US' })

@@ -1,3 +1,4 @@
+import type { Backend } from '../../backend'
 import { type Call, isFields } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
@@ -13,17 +14,14 @@ const provided = [
   { id: -6, description: '居家办公', icon: 'home' },
 ]
 
-const iconUrl = (call: Call, name: string) => `${call.backend.url}/static/icons/${name}.svg`
-
-function statusesOf(call: Call, member: number, t = translatorFor(call)) {
-  const { records, now } = call.backend
+function statusesOf({ records, now, url }: Backend, member: number, t: Translate) {
   const [current] = records.list(member, 'currentStatus')
   const isOver = current !== undefined && current.endTime !== '' && current.endTime <= now()
   const own = records.list(member, 'status').map(status => ({ ...status, type: 0 }))
   const general = provided.map(({ id, description, icon }) => ({
     id,
     description: t(description),
-    icon: iconUrl(call, icon),
+    icon: `${url}/static/icons/${icon}.svg`,
     type: 1,
     autoReplies: [] as unknown[],
     ustateInfo: { endTime: '' as number | '', immersion: false },
@@ -37,15 +35,15 @@ function statusesOf(call: Call, member: number, t = translatorFor(call)) {
 }
 
 /** What others see of a member's status. */
-function shownStatus(call: Call, memberId: number, t?: Translate) {
-  const current = statusesOf(call, memberId, t).find(status => status.isCurrent)
+function shownStatus(backend: Backend, memberId: number, t: Translate) {
+  const current = statusesOf(backend, memberId, t).find(status => status.isCurrent)
   const { icon = '', description = '', ustateInfo } = current ?? {}
   return { memberId, icon, description, ...(ustateInfo?.endTime && { endTime: ustateInfo.endTime }) }
 }
 
 /** Everybody who is online hears of a new status at once, in his language. */
-function tellStatus(call: Call, member: number) {
-  const { messenger, people, records } = call.backend
+function tellStatus(backend: Backend, member: number) {
+  const { messenger, people, records } = backend
   const readers = people.all().map(({ id }) => ({ id, language: languageFor(records, id) }))
   for (const language of new Set(readers.map(reader => reader.language))) {
     messenger.push(
@@ -55,17 +53,28 @@ function tellStatus(call: Call, member: number) {
         from: String(member),
         attributes: {
           noticeType: 'ustate',
-          businessObj: { data: [shownStatus(call, member, translator(language))] },
+          businessObj: { data: [shownStatus(backend, member, translator(language))] },
         },
       },
     )
   }
 }
 
-function setCurrent(call: Call, id: number, endTime: number | '') {
-  const { member } = call.session
-  call.backend.records.replace(member, 'currentStatus', id === 0 ? [] : [{ statusId: id, endTime }])
-  tellStatus(call, member)
+function setCurrent({ backend, session }: Call, id: number, endTime: number | '') {
+  const { member } = session
+  backend.records.replace(member, 'currentStatus', id === 0 ? [] : [{ statusId: id, endTime }])
+  tellStatus(backend, member)
+}
+
+/** Clients show a status until they hear that it is over. */
+export function endStatuses(backend: Backend): void {
+  const { people, records, now } = backend
+  for (const { id } of people.all()) {
+    const [current] = records.list(id, 'currentStatus')
+    if (!current?.endTime || current.endTime > now()) continue
+    records.replace(id, 'currentStatus', [])
+    tellStatus(backend, id)
+  }
 }
 
 function save(call: Call) {
@@ -88,15 +97,17 @@ function save(call: Call) {
 }
 
 export const statusRoutes: Routes = {
-  'GET /user/pc/ustate/list': call => statusesOf(call, call.session.member),
+  'GET /user/pc/ustate/list': call => statusesOf(call.backend, call.session.member, translatorFor(call)),
   'POST /user/pc/ustate/actual': call =>
     (Array.isArray(call.content) ? call.content : [])
       .filter(id => call.backend.people.get(String(id)))
-      .map(id => shownStatus(call, Number(id))),
+      .map(id => shownStatus(call.backend, Number(id), translatorFor(call))),
   'POST /user/pc/ustate/save': save,
   'POST /user/pc/ustate/switch': call => {
     const id = Number(call.text('stateId'))
-    const status = statusesOf(call, call.session.member).find(candidate => candidate.id === id)
+    const status = statusesOf(call.backend, call.session.member, translatorFor(call)).find(
+      candidate => candidate.id === id,
+    )
     setCurrent(call, id, status?.ustateInfo.endTime ?? '')
   },
   'POST /user/pc/ustate/delete': call => {
