@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import type { Service } from '#service'
+import { TestDevice } from '#service/testing/imClient'
 import { startCompany } from './company'
 
 /** 李四 writes to 张三. */
@@ -59,13 +60,23 @@ it('leaves the user where he reads when something new comes, and leads there', a
   await until('the end', isAtEnd)
 })
 
+const seen = () =>
+  zhang.page.evaluate(() => ({
+    selected: [...(CSS.highlights.get('held-selection') ?? [])].join(''),
+    isWriting: document.activeElement?.matches('.ql-editor'),
+  }))
+const copied = async () => (await zhang.stage.look()).copied.replace(/\s/g, '')
+
+async function copyBy(key: 'c' | 'Insert') {
+  const { keyboard } = zhang.page
+  await zhang.stage.copy({ text: '' })
+  await keyboard.down('Control')
+  await keyboard.press(key, { commands: ['Copy'] })
+  await keyboard.up('Control')
+}
+
 it('selects what was written and nothing around it, and leaves the cursor in the message', async () => {
-  const { mouse, keyboard } = zhang.page
-  const seen = () =>
-    zhang.page.evaluate(() => ({
-      selected: [...(CSS.highlights.get('held-selection') ?? [])].join(''),
-      isWriting: document.activeElement?.matches('.ql-editor'),
-    }))
+  const { mouse } = zhang.page
   const text = (await (await zhang.row('第92条')).$('.copy-tag'))!
   await text.hover()
   // once it has rested under the hand
@@ -80,12 +91,8 @@ it('selects what was written and nothing around it, and leaves the cursor in the
   expect(selected.replace(/第\d+条|长|\s/g, '')).toBe('')
   expect(selected).toContain('第92条')
 
-  const copied = async () => (await zhang.stage.look()).copied.replace(/\s/g, '')
   for (const key of ['c', 'Insert'] as const) {
-    await zhang.stage.copy({ text: '' })
-    await keyboard.down('Control')
-    await keyboard.press(key, { commands: ['Copy'] })
-    await keyboard.up('Control')
+    await copyBy(key)
     await until('the copy', async () => (await copied()) === selected.replace(/\s/g, ''))
     expect(await seen()).toEqual({ selected, isWriting: true })
   }
@@ -97,6 +104,52 @@ it('selects what was written and nothing around it, and leaves the cursor in the
   await mouse.click(x + width + 200, y + 8)
   await until('the end of the selection', async () => !(await seen()).selected)
   expect(await seen()).toEqual({ selected: '', isWriting: true })
+})
+
+it('lets all keys but those that write act on what is selected, and on the messages', async () => {
+  const { keyboard } = zhang.page
+  const selectWord = async (text: string) => {
+    const word = (await (await zhang.row(text)).$('.copy-tag'))!
+    await word.click({ count: 2, offset: { x: 4, y: 8 } })
+  }
+  const shift = async (key: 'ArrowLeft' | 'End') => {
+    await keyboard.down('Shift')
+    await keyboard.press(key)
+    await keyboard.up('Shift')
+  }
+  write('one two three')
+  await zhang.hears('one two three')
+  await zhang.write('写了一半')
+  await shift('ArrowLeft')
+  await selectWord('one two three')
+  await until('the word', async () => (await seen()).selected === 'one')
+  await copyBy('c')
+  await until('the word', async () => (await copied()) === 'one')
+  await shift('End')
+  await copyBy('c')
+  await until('the whole line', async () => (await copied()) === 'onetwothree')
+  await keyboard.press('Backspace')
+  await keyboard.press('PageUp')
+  await until('the scrolling', async () => !(await isAtEnd()))
+  expect(await zhang.draft()).toBe('写了一半')
+  expect((await seen()).selected).toBe('one two three')
+  await zhang.write('完')
+  await until('the letter', async () => (await zhang.draft()) === '写了一完')
+  for (let length = 4; length; length--) await keyboard.press('Backspace')
+  expect([(await seen()).selected, await zhang.draft()]).toEqual(['', ''])
+
+  // where the user may not write
+  const group = service.control.createGroup({ name: '公告', owner: 2001, members: [1001, 2001] }).id
+  service.control.message({ from: 2001, to: group, type: 'groupchat', content: 'new rules' })
+  const owner = await TestDevice.connect(service, 2001)
+  await owner.rest('POST', `mucbanned/${group}`)
+  owner.close()
+  await zhang.page.locator('.KW_IM-digest-item .name ::-p-text(公告)').click()
+  await zhang.page.waitForSelector('.composer ::-p-text(禁言中)')
+  await selectWord('new rules')
+  await copyBy('c')
+  await until('the word', async () => (await copied()) === 'new')
+  await zhang.open('李四')
 })
 
 it('ticks the messages beside which the pointer is drawn', async () => {

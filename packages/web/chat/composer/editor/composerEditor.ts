@@ -220,7 +220,8 @@ export function createComposerEditor(place: HTMLElement, label: string) {
       quill.enable(isEnabled)
       if (isWriting && !isEnabled) place.focus()
     },
-    focus: () => quill.focus(),
+    /** One that is disabled has no cursor, and would take what is selected elsewhere. */
+    focus: () => void (quill.isEnabled() && quill.focus()),
     blur: () => quill.blur(),
   }
 }
