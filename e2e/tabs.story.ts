@@ -34,12 +34,15 @@ const start: PageStart = {
   development: false,
 }
 const profile = mkdtempSync(join(tmpdir(), 'tabs-'))
-const site = createServer((_request, response) => {
+let orders = 0
+const site = createServer((request, response) => {
+  if (request.method === 'POST') orders++
   response.setHeader('Content-Type', 'text/html')
   response.end(
     `<script>heard = []; addEventListener('message', ({ data }) => heard.push(data.messageSource ?? data.type))</script>`,
   )
 })
+const desktop = new HeadlessDesktop(profile)
 let runtime: Runtime
 let window: Window
 let address: string
@@ -78,7 +81,7 @@ beforeAll(async () => {
     headless: true,
     pages: join(root, 'dist/renderer'),
     preloads: { own: preload('own'), tab: preload('tab') },
-    desktop: new HeadlessDesktop(profile),
+    desktop,
     icon: join(root, 'assets/app_imgs/icon.png'),
   })
   window = await runtime.windows.create({ page: 'index.html', data: start })
@@ -119,4 +122,32 @@ it('gives a web page the window that it opened, with its storage', async () => {
   await opener.evaluate(`child.postMessage({ type: 'late' })`)
   await expect.poll(() => child.evaluate('heard')).toEqual(['early', 'late'])
   expect(log).toEqual([])
+})
+
+it('asks once before it sends a form again, and loads other pages anew at once', async () => {
+  const page = await openTab()
+  const { dialogs } = desktop.stage
+  const anew = async (start: () => unknown) => {
+    await page.evaluate('globalThis.isOld = true')
+    await start()
+    await expect.poll(() => page.evaluate('typeof isOld').catch(() => '')).toBe('undefined')
+    return [dialogs.length, orders]
+  }
+  expect(await anew(() => page.reload())).toEqual([0, 0])
+  const send = `{
+    document.body.innerHTML = '<form method="post" action="/order"></form>'
+    document.forms[0].submit()
+  }`
+  expect(await anew(() => page.evaluate(send))).toEqual([0, 1])
+
+  page.reload()
+  expect(await page.evaluate('isOld = location.pathname')).toBe('/order')
+  desktop.stage.answer(0)
+  const pressTwice = () => [page.reload(), page.reload()]
+  expect(await anew(pressTwice)).toEqual([2, 2])
+
+  // a step within it is a page of its own
+  await page.evaluate(`history.pushState(null, '', '/details')`)
+  await expect.poll(() => page.url).toBe(`${address}details`)
+  expect(await anew(() => page.reload())).toEqual([2, 2])
 })

@@ -2205,6 +2205,9 @@ const table: LanguageTable = {
   '来自外部网站 <%=host%>': 'From the external site <%=host%>',
   '<%=host%> 显示：': '<%=host%> says:',
   屏蔽此网页的消息: 'Block messages of this page',
+  '重新加载会再次提交表单，之前的操作可能会重复。是否继续？':
+    'Reloading sends the form again, and may repeat what it did. Continue?',
+  重新提交: 'Send again',
   '登录 <%=host%> 的用户名：': 'User name for <%=host%>:',
   '登录 <%=host%> 的密码：': 'Password for <%=host%>:',
   '您填写的内容尚未保存，是否离开？': 'What you have entered has not been saved. Leave it?',

@@ -2076,6 +2076,8 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '来自外部网站 <%=host%>': 'UID:P_XTPC-FE_12594E9371B2F0CF',
   '<%=host%> 显示：': 'UID:P_XTPC-FE_DF4315918AAE12BF',
   屏蔽此网页的消息: 'UID:P_XTPC-FE_AA3A56071E8F65D0',
+  '重新加载会再次提交表单，之前的操作可能会重复。是否继续？': 'UID:P_XTPC-FE_85FFF3445D8DEBB1',
+  重新提交: 'UID:P_XTPC-FE_74B7AD0B3C35F1F9',
   '登录 <%=host%> 的用户名：': 'UID:P_XTPC-FE_96BD1C5D9EE86BDC',
   '登录 <%=host%> 的密码：': 'UID:P_XTPC-FE_3716F91E5863EE04',
   '您填写的内容尚未保存，是否离开？': 'UID:P_XTPC-FE_7C11E970BAE94E11',

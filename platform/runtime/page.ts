@@ -11,6 +11,7 @@ import { netErrorCode } from '#runtime/netErrors'
 import { clientWorld, lineNames } from '#runtime/preload'
 import type { BrowserSession } from '#runtime/session'
 import { PageDialogs } from '#runtime/pageDialogs'
+import type { Paused } from '#runtime/requests'
 import type {
   Bounds,
   LoadFailure,
@@ -122,6 +123,10 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
       if (opener.origin === this.origin) (opener as ShownPage).tellPage('windowLoaded', this.id)
     })
     this.#preloadChange = this.installPreload().catch(() => {})
+  }
+
+  get answersForm() {
+    return false
   }
 
   get isAttached() {
@@ -298,7 +303,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   }
 
   /** Asked before a document of the frame is requested. */
-  mayLoad(_frameId: string): boolean | Promise<boolean> {
+  mayLoad(_asked: Paused): boolean | Promise<boolean> {
     return true
   }
 

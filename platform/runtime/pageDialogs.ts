@@ -88,6 +88,24 @@ export class PageDialogs {
     }
   }
 
+  #isAskedToSend = false
+  /** False, too, while the question is still open: he presses a key more than once. */
+  async maySendAgain(parent: Window | undefined): Promise<boolean> {
+    if (this.#isAskedToSend) return false
+    this.#isAskedToSend = true
+    const { translate, desktop } = this.core
+    const pressed = await desktop.dialogs
+      .ask({
+        message: translate('重新加载会再次提交表单，之前的操作可能会重复。是否继续？'),
+        buttons: ['重新提交', '取消'].map(label => translate(label)),
+        cancelled: 1,
+        parent,
+      })
+      .catch(() => 1)
+    this.#isAskedToSend = false
+    return pressed === 0
+  }
+
   /** The user has the page loaded anew. */
   unblock() {
     this.#blocked.clear()

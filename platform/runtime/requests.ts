@@ -151,7 +151,7 @@ export class Requests {
     const page = frames.pageOf(frameId)
     if (request.url === syncAddress) return this.#answerCall(guarded, paused)
     if (resourceType === 'Document' && !isResponse(paused)) {
-      const mayLoad = await frames.pageAround(frameId)?.mayLoad(frameId)
+      const mayLoad = await frames.pageAround(frameId)?.mayLoad(paused)
       if (mayLoad === false) {
         return channel.tellBrowser('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       }

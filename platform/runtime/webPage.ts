@@ -5,7 +5,9 @@ import { EmbeddedPage } from '#runtime/embeddedPage'
 import { type Frame, Frames } from '#runtime/frames'
 import { Openings } from '#runtime/openings'
 import { packageOrigin } from '#runtime/packages'
+import { withoutPlace } from '#runtime/plannedLoad'
 import { type Dialog, type DialogAnswer, failureOf, type ShownPage } from '#runtime/page'
+import type { Paused } from '#runtime/requests'
 import type { Target } from '#runtime/targets'
 import type { BrowserSession } from '#runtime/session'
 import type { LoadOptions, PageEvents, PageKind } from '#runtime/types'
@@ -46,7 +48,17 @@ export class WebPage extends EmbeddedPage {
     return { accept: true }
   }
 
-  override mayLoad(frameId: string) {
+  /** Where a form is on its way to, and the document that came for one. */
+  #sentTo: string | undefined
+  #answer: { url: string } | undefined
+
+  /** A step within the page leads away from it, and back. */
+  override get answersForm() {
+    return this.#answer?.url === withoutPlace(this.url)
+  }
+
+  override mayLoad({ frameId, request }: Paused) {
+    if (frameId === this.frameId) this.#sentTo = request.method === 'POST' ? request.url : undefined
     if (!this.#reluctant || ![this.frameId, this.#reluctant].includes(frameId)) return true
     this.#reluctant = ''
     // Another load takes the place of the held one, and its question too.
@@ -62,6 +74,8 @@ export class WebPage extends EmbeddedPage {
     this.#reluctant = ''
     this.#mayLeave = undefined
     super.navigated(frame)
+    const url = withoutPlace(this.url)
+    this.#answer = this.#sentTo === url ? { url } : undefined
   }
 
   async enter() {
@@ -99,17 +113,25 @@ export class WebPage extends EmbeddedPage {
   protected override async stepped() {
     if (this.kind !== 'guest') return
     const loaded = this.whenLoaded()
-    this.reload()
-    await loaded
+    if (await this.#loadAnew()) await loaded
   }
 
   #tellElement(task: string, ...args: unknown[]) {
     this.holder.tellPage(`element:${task}`, this.token, ...args)
   }
   reload({ userAgent }: { userAgent?: string } = {}) {
+    void this.#loadAnew(userAgent)
+  }
+  /** False when the page stays: the browser itself would send a form again without a question. */
+  async #loadAnew(userAgent?: string) {
     this.dialogs.unblock()
+    const answer = this.#answer
+    if (this.answersForm && !(await this.dialogs.maySendAgain(this.window))) return false
+    if (answer !== this.#answer) return false
     if (userAgent) this.setUserAgent(userAgent)
-    void this.wake().then(() => this.#tellElement('reload'))
+    await this.wake()
+    this.#tellElement('reload')
+    return true
   }
   stop() {
     this.#tellElement('stop')

@@ -59,6 +59,7 @@ export class FakePage extends Emitter<AnyEvents> {
   closed = false
   crashed = false
   loading = false
+  answersForm = false
   visible = true
   bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 }
   host: Page | undefined

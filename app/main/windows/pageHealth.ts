@@ -56,6 +56,7 @@ export function keepAlive(
     const { code, description, url } = failure
     logger.warn('did-fail-load', { code, description, url })
     if (code === replaced) return
+    if (webContents.answersForm) return void offerReload(`${description} (${code})`)
     if (now() - failedAt > failurePause) {
       failedAt = now()
       webContents.reload()
@@ -63,6 +64,17 @@ export function keepAlive(
     }
     void showFailure(failure)
   })
+
+  /** A form may have arrived all the same, so that the user decides. The notice ends with its page. */
+  async function offerReload(reason: string) {
+    const notice = crashNotice(reason, text => shell.getLang(text), false)
+    try {
+      for (;;) {
+        await webContents.evaluate(notice)
+        webContents.reload()
+      }
+    } catch {}
+  }
 
   async function showFailure(failure: LoadFailure) {
     try {

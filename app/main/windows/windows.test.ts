@@ -239,6 +239,10 @@ it('reloads a page that crashed or did not load, but not again and again', async
   // Somebody who calls it does not wait.
   await windowManager.create(MessagerWindow)
   expect(reloads()).toBe(2)
+  // a form may have arrived all the same
+  page.answersForm = true
+  page.emit('failed', failure)
+  page.answersForm = false
   Reflect.deleteProperty(page, 'evaluate')
   page.emit('failed', { ...failure, mainFrame: false })
   page.emit('failed', { ...failure, code: -3 })

@@ -60,6 +60,8 @@ export interface Page extends Events<PageEvents> {
   readonly loading: boolean
   readonly crashed: boolean
   readonly closed: boolean
+  /** What is there is the answer to a form: `reload` asks the user before that is sent again. */
+  readonly answersForm: boolean
   readonly canGoBack: boolean
   readonly canGoForward: boolean
   readonly zoom: number
