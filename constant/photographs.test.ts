@@ -13,6 +13,14 @@ it.each([
   ['a WebP without loss', bytes('RIFF....WEBPVP8L....\x2f', [0xdf, 0xdf, 0xf9, 0x05], rest)],
   ['a WebP with more', bytes('RIFF....WEBPVP8X', rest.slice(12), [0xdf, 0x1f, 0, 0xe7, 0x17, 0], rest)],
   [
+    'an AVIF of several parts',
+    bytes(
+      [0, 0, 0, 28],
+      'ftypavif....',
+      ...[2, 0x17, 2].map(high => ['ispe', [0, 0, 0, 0, 0, 0, high + 8, 0xe0, 0, 0, high, 0xe8]]).flat(),
+    ),
+  ],
+  [
     'a JPEG behind a small preview',
     bytes(
       [0xff, 0xd8, 0xff, 0xe1, 0, 12, 0xff, 0xd8, 0xff, 0xc0, 0, 8, 8, 0, 1, 0],

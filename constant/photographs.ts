@@ -19,6 +19,14 @@ export function pixelsOf(picture: Uint8Array): number | undefined {
     const bits = data.getUint32(21, true)
     return ((bits & 0x3fff) + 1) * (((bits >> 14) & 0x3fff) + 1)
   }
+  if (text(4, 7) === 'ftypavi') {
+    // The whole has a box with its size, and so has each of its parts.
+    let pixels = 0
+    for (const { index } of new TextDecoder('latin1').decode(picture).matchAll(/ispe.{12}/gs)) {
+      pixels = Math.max(pixels, data.getUint32(index + 8) * data.getUint32(index + 12))
+    }
+    return pixels || undefined
+  }
   if (data.getUint16(0) !== 0xffd8) return undefined
   for (let at = 2; at + 9 <= byteLength && picture[at] === 0xff; at += 2 + data.getUint16(at + 2)) {
     const mark = picture[at + 1]!
