@@ -22,7 +22,7 @@ const patience = 15
 
 /** A browser without room for its files says nothing and opens no window, for ever. So does one of another kind. */
 async function whySilent(options: LaunchOptions, signal: AbortSignal, turn = 1): Promise<never> {
-  const { profile, chromium } = options
+  const { profile, chromium = 'chromium' } = options
   await sleep(pause, undefined, { signal, ref: false })
   if (!hasRoom(profile)) throw new RuntimeError('DiskFull', `the disk of ${profile} is full`)
   if (turn === patience && !isHeld(profile)) {

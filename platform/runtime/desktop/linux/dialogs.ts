@@ -31,10 +31,10 @@ const filterArguments = (filters: FileFilter[] = []) =>
   )
 
 /** A bare name lies in the home folder. Without a slash at its end, a folder would be shown from outside. */
-function startArguments(path: string | undefined, home: string) {
+async function startArguments(path: string | undefined, home: string) {
   if (!path) return []
   const start = resolve(home, path)
-  return [`--filename=${start}${path.endsWith('/') || isFolder(start) ? '/' : ''}`]
+  return [`--filename=${start}${path.endsWith('/') || (await isFolder(start)) ? '/' : ''}`]
 }
 
 /** Else the program's own name stands there. */
@@ -92,11 +92,11 @@ export function createDialogs(home: string, x: XServer): Dialogs {
     return code === codes.pressed ? answer.split(separator).filter(Boolean) : []
   }
   return {
-    open: ({ title, defaultPath, filters, folders, multiple, parent }) =>
+    open: async ({ title, defaultPath, filters, folders, multiple, parent }) =>
       choose(
         [
           ...titleArguments(title),
-          ...startArguments(defaultPath, home),
+          ...(await startArguments(defaultPath, home)),
           ...(folders ? ['--directory'] : filterArguments(filters)),
           ...(multiple ? ['--multiple', `--separator=${separator}`] : []),
         ],
@@ -105,7 +105,7 @@ export function createDialogs(home: string, x: XServer): Dialogs {
     async save({ title, defaultPath, filters, parent }) {
       const args = [
         ...titleArguments(title),
-        ...startArguments(defaultPath, home),
+        ...(await startArguments(defaultPath, home)),
         ...filterArguments(filters),
       ]
       return (await choose(['--save', '--confirm-overwrite', ...args], parent))[0] ?? ''

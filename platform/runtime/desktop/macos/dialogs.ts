@@ -18,14 +18,14 @@ function typesOf(filters: readonly FileFilter[] = []) {
   return extensions.length && !extensions.includes('*') ? ` of type ${list(extensions)}` : ''
 }
 
-export function openScript({
+export async function openScript({
   title,
   defaultPath = '',
   filters,
   folders,
   multiple,
 }: Parameters<Dialogs['open']>[0]) {
-  const folder = isFolder(defaultPath) ? defaultPath : dirname(defaultPath)
+  const folder = (await isFolder(defaultPath)) ? defaultPath : dirname(defaultPath)
   const several = multiple ? ' with multiple selections allowed' : ''
   const kind = folders ? 'folder' : 'file'
   const choice = `choose ${kind}${promptOf(title)}${folders ? '' : typesOf(filters)}${startIn(folder)}${several}`
@@ -41,8 +41,8 @@ export function openScript({
   ]
 }
 
-export function saveScript({ title, defaultPath = '' }: Parameters<Dialogs['save']>[0]) {
-  const isInside = isFolder(defaultPath)
+export async function saveScript({ title, defaultPath = '' }: Parameters<Dialogs['save']>[0]) {
+  const isInside = await isFolder(defaultPath)
   const name = isInside || !defaultPath ? '' : ` default name ${quoted(basename(defaultPath))}`
   const folder = startIn(isInside ? defaultPath : dirname(defaultPath))
   return [toFront, `POSIX path of (choose file name${promptOf(title)}${name}${folder})`]
@@ -88,10 +88,10 @@ export function askTextScript({ message, text, isSecret, buttons }: Parameters<D
 export function createDialogs(run: typeof runTool): Dialogs {
   return {
     async open(options) {
-      const paths = await runScript(run, openScript(options))
+      const paths = await runScript(run, await openScript(options))
       return (paths ?? '').split('\u{1F}').filter(Boolean)
     },
-    save: async options => (await runScript(run, saveScript(options))) ?? '',
+    save: async options => (await runScript(run, await saveScript(options))) ?? '',
     async ask({ buttons, cancelled = 0, ...options }) {
       const labels = buttons.length ? buttons : ['OK']
       const pressed = labels.indexOf((await runScript(run, askScript({ ...options, buttons: labels }))) ?? '')

@@ -57,15 +57,15 @@ describe('the team behind a bundle', () => {
   })
 })
 
-test('dialogs take texts as they are', () => {
+test('dialogs take texts as they are', async () => {
   const title = 'say "x" \\ & quit'
-  expect(openScript({ title, defaultPath: '/tmp/', multiple: true, filters: [] })[1]).toBe(
+  expect((await openScript({ title, defaultPath: '/tmp/', multiple: true, filters: [] }))[1]).toBe(
     'set chosen to (choose file with prompt "say \\"x\\" \\\\ & quit" default location (POSIX file "/tmp/") with multiple selections allowed) as list',
   )
-  expect(openScript({ defaultPath: tmpdir(), folders: true })[1]).toContain(
+  expect((await openScript({ defaultPath: tmpdir(), folders: true }))[1]).toContain(
     `choose folder default location (POSIX file "${tmpdir()}")`,
   )
-  expect(saveScript({ defaultPath: '/gone/a.txt' })[1]).toBe(
+  expect((await saveScript({ defaultPath: '/gone/a.txt' }))[1]).toBe(
     'POSIX path of (choose file name default name "a.txt")',
   )
   expect(askScript({ message: 'm', type: 'error', buttons: ['好', '取消'] })[1]).toBe(

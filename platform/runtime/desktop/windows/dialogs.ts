@@ -13,24 +13,24 @@ export const filterOf = (filters: readonly FileFilter[] = []) =>
     })
     .join('|')
 
-function startOf(path = ''): Pick<FileDialog, 'folder' | 'name'> {
-  if (isFolder(path)) return { folder: path }
+async function startOf(path = ''): Promise<Pick<FileDialog, 'folder' | 'name'>> {
+  if (await isFolder(path)) return { folder: path }
   const folder = win32.dirname(path)
   return { ...(folder !== '.' && { folder }), ...(path && { name: win32.basename(path) }) }
 }
 
 export function createDialogs(host: Host): Dialogs {
   return {
-    open: ({ title, defaultPath, filters, folders = false, multiple = false }) =>
+    open: async ({ title, defaultPath, filters, folders = false, multiple = false }) =>
       host.call('openFiles', {
         title,
         filter: filterOf(filters),
-        ...startOf(defaultPath),
+        ...(await startOf(defaultPath)),
         folders,
         multiple,
       }),
-    save: ({ title, defaultPath, filters }) =>
-      host.call('saveFile', { title, filter: filterOf(filters), ...startOf(defaultPath) }),
+    save: async ({ title, defaultPath, filters }) =>
+      host.call('saveFile', { title, filter: filterOf(filters), ...(await startOf(defaultPath)) }),
     async ask({ type = 'info', title = '', message, detail, buttons, default: preset = 0, cancelled = 0 }) {
       const text = detail ? `${message}\n\n${detail}` : message
       const labels = buttons.length ? buttons : ['OK']
