@@ -6,6 +6,8 @@ export interface NewWindowRequest {
   /** Of the window, as the page has named them. */
   features?: string
   referrer?: string
+  /** The address of the page that wants it, whatever it lets others know. */
+  pageUrl?: string
   /** False: the page wants it without a click of the user. */
   byUser?: boolean
   /** What a form sends there. */

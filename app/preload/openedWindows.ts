@@ -3,7 +3,8 @@ import type { SessionStorageSnapshot } from '#constant/records'
 export interface OpenedWindow {
   url: string
   proxyId?: string
-  webContentsId: number
+  /** None: it opens elsewhere, or not at all. */
+  webContentsId?: number
   sourceWebContentsId?: number
 }
 
@@ -20,7 +21,7 @@ interface Parts {
 
 interface Opening {
   snapshot: SessionStorageSnapshot
-  bind(webContentsId: number): void
+  bind(webContentsId?: number): void
 }
 
 /** As `postMessage` of windows reads its target. */
@@ -73,7 +74,8 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, load, le
         lead()
       },
     }
-    const bind = (webContentsId: number) => {
+    const bind = (webContentsId?: number) => {
+      if (webContentsId === undefined) return void (isClosed = true)
       page = webContentsId
       early.forEach(([data, to]) => post(webContentsId, data, to))
       early = []
@@ -105,6 +107,7 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, load, le
       const opening = openings.get(id)
       openings.delete(id)
       opening?.bind(webContentsId)
+      if (webContentsId === undefined) return
       if (opening) leaveStorage(webContentsId, opening.snapshot)
       else if (sourceWebContentsId === ownId) leaveStorage(webContentsId, snapshot())
     },

@@ -20,8 +20,8 @@ const isRecord = (data: unknown): data is object =>
 
 const entriesOf = (snapshot: SessionStorageSnapshot = {}) => Object.entries(snapshot)
 
-const left = runtime.sendSync('browser.consumePendingSessionStorage', runtime.id) as LeftStorage | null
 withStorage(() => {
+  const left = runtime.sendSync('browser.consumePendingSessionStorage', runtime.id) as LeftStorage | null
   for (const [name, text] of entriesOf(left?.session)) sessionStorage.setItem(name, text)
   for (const [name, text] of entriesOf(left?.local)) localStorage.setItem(name, text)
 })

@@ -131,8 +131,9 @@ export interface BrowserMessages {
 /** Between a browser window's strip, its tabs, its overlays and the main page. Numbers are page ids. */
 export interface BrowserPageMessages {
   'browser.openWindow': [request: OpenWindowRequest]
+  /** Without a page: it opens elsewhere, or not at all. */
   'browser.windowOpened': [
-    opened: { url: string; proxyId?: string; webContentsId: number; sourceWebContentsId?: number },
+    opened: { url: string; proxyId?: string; webContentsId?: number; sourceWebContentsId?: number },
   ]
   'browser.windowClose': [page: number]
   /** A window message of a hosted page, whose frames may have sent it, with what the shell knows of them. */

@@ -108,8 +108,5 @@ export interface WindowQuestion {
   use: WindowUse
 }
 
-/** No address where another origin is shown. */
-export interface WindowState {
-  closed: boolean
-  url?: string
-}
+/** What pages hear of the windows that they have opened, and of the one that has opened them. */
+export type WindowChange = 'shown' | 'loaded' | 'closed'

@@ -1,5 +1,5 @@
 import type { Core } from '#runtime/core'
-import type { Handed, WindowQuestion, WindowState, WindowUse } from '#runtime/messageForm'
+import type { Handed, WindowQuestion, WindowUse } from '#runtime/messageForm'
 import type { ShownPage } from '#runtime/page'
 import type { Page } from '#runtime/types'
 
@@ -20,7 +20,7 @@ export function connectOpeners({ messages, pages }: Core) {
   /** Numbers of others say nothing: a page may name any. */
   const known = (from: Page, id: number) => {
     const page = pages.get(id)
-    return page && (page.opener === from || from.opener === page) ? page : undefined
+    return page?.opener === from || (from.knowsOpener && from.opener === page) ? page : undefined
   }
   const isSame = (from: Page, page: Page) => /^https?:/.test(from.origin) && from.origin === page.origin
 
@@ -59,13 +59,6 @@ export function connectOpeners({ messages, pages }: Core) {
     if (!('number' in reply)) awaited.get(from)?.shift()
     return reply
   }
-
-  messages.handleSync('runtime:windowState', (from, id: number): WindowState => {
-    const page = known(from, id)
-    if (!page || page.closed) return { closed: true }
-    if (/^(about:blank(#.*)?)?$/.test(page.url)) return { closed: false, url: 'about:blank' }
-    return { closed: false, url: isSame(from, page) ? page.url : undefined }
-  })
 
   messages.handleSync('runtime:useWindow', (from, begun: number, id: number, use: WindowUse) => {
     const page = known(from, id)

@@ -6,7 +6,7 @@ import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import { RuntimeError } from '#runtime/errors'
 import type { Frame, Frames } from '#runtime/frames'
-import type { PageStart, ToPage } from '#runtime/messageForm'
+import type { PageStart, ToPage, WindowChange } from '#runtime/messageForm'
 import { netErrorCode } from '#runtime/netErrors'
 import { clientWorld, lineNames } from '#runtime/preload'
 import type { BrowserSession } from '#runtime/session'
@@ -113,16 +113,22 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   abstract close(): void
 
   get start(): PageStart {
-    return { id: this.id, kind: this.kind, data: this.data, opener: this.opener?.id }
+    const opener = this.knowsOpener ? this.opener?.id : undefined
+    return { id: this.id, kind: this.kind, data: this.data, opener }
   }
 
-  opener: Page | undefined
-  setOpener(opener: Page) {
-    this.opener = opener
-    this.on('loaded', () => {
-      if (opener.origin === this.origin) (opener as ShownPage).tellPage('windowLoaded', this.id)
-    })
+  opener: ShownPage | undefined
+  knowsOpener = false
+  setOpener(opener: Page, knowsOpener: boolean) {
+    this.opener = opener as ShownPage
+    this.knowsOpener = knowsOpener
+    this.on('loaded', () => opener.origin === this.origin && this.#tellOpener('loaded'))
+    this.on('closed', () => this.#tellOpener('closed'))
+    opener.on('closed', () => this.tellPage('windowChanged', opener.id, 'closed'))
     this.#preloadChange = this.installPreload().catch(() => {})
+  }
+  #tellOpener(change: WindowChange) {
+    this.opener?.tellPage('windowChanged', this.id, change)
   }
 
   get answersForm() {
@@ -203,6 +209,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.droppedPaths = Promise.resolve([])
     this.crashed = false
     this.url = unreachableUrl ?? url + urlFragment
+    if (!this.url.startsWith('about:blank')) this.#tellOpener('shown')
     this.#failure = unreachableUrl ? this.tellFailure(unreachableUrl) : undefined
     if (!unreachableUrl) void this.tellNavigation(false)
   }

@@ -136,7 +136,7 @@ export function webViewActions(shell: Shell) {
       const listening = [
         guest.on('openRequested', ({ url, features, referrer, byUser, postBody }) => {
           const postData = postBody && keepForm(postBody)
-          const asked = { url, features, referrer, byUser, postData }
+          const asked = { url, features, referrer, byUser, postData, pageUrl: guest.url }
           bus.emitToPage('new-window', { ...registration, ...asked }, guest.host)
         }),
       ]

@@ -34,16 +34,15 @@ describe('who may ask what', () => {
       { webContentsId: id, channel, args: [] },
     ]
     // The browser's strip tells the first tab that the second was opened for it.
-    const tellOpened = (opener: typeof tab, opened: typeof tab) =>
+    const tellOpened = (opener: typeof tab, opened: typeof tab, proxyId?: string) =>
       client.ipc.send(browser.page, 'sendToWebContents', {
         webContentsId: opener.id,
         channel: 'browser.windowOpened',
-        args: [{ webContentsId: opened.id }],
+        args: [{ webContentsId: opened.id, proxyId }],
       })
     await tellOpened(tab, other)
     const ofGuest = client.addView(browser, BrowserType.TabView)
-    await tellOpened(guest, ofGuest)
-    ofGuest.opener = guest.page
+    await tellOpened(guest, ofGuest, 'known to both')
 
     const passes = async (from: typeof tab, [channel, ...args]: unknown[]) => {
       try {

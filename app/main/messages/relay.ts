@@ -10,15 +10,11 @@ const isRecord = (value: unknown): value is object =>
 
 const asRecord = (value: unknown) => (isRecord(value) ? value : {})
 
-/** Carries messages from page to page, and remembers which page had which other one opened. */
+/** Carries messages from page to page, and notes which page had which other one opened. */
 export function createRelay({ runtime, ctx }: Pick<Shell, 'runtime' | 'ctx'>) {
-  const openedBy = new WeakMap<Page, Set<unknown>>()
-
   const noteOpened = (opener: Page, opened: unknown) => {
-    const known = openedBy.get(opener) ?? new Set()
-    const { webContentsId, proxyId } = (opened ?? {}) as { webContentsId?: number; proxyId?: string }
-    openedBy.set(opener, known.add(webContentsId))
-    if (proxyId) runtime.page(webContentsId ?? 0)?.setOpener(opener)
+    const { webContentsId = 0, proxyId } = asRecord(opened) as { webContentsId?: number; proxyId?: string }
+    runtime.page(webContentsId)?.setOpener(opener, Boolean(proxyId))
   }
 
   /** What web pages send, with what the shell itself knows of them. Nothing that they claim takes its place. */
@@ -45,8 +41,8 @@ export function createRelay({ runtime, ctx }: Pick<Shell, 'runtime' | 'ctx'>) {
   }
 
   return {
-    opened: (page: Page, id: unknown) => id !== undefined && !!openedBy.get(page)?.has(id),
-    isOpener: (page: Page, id: unknown) => id !== undefined && page.opener?.id === id,
+    opened: (page: Page, id: unknown) => runtime.page(Number(id))?.opener === page,
+    isOpener: (page: Page, id: unknown) => page.knowsOpener && page.opener?.id === id,
     async carry(from: Page, { webContentsId, channel, args }: ShellMessages['sendToWebContents'][0]) {
       const target = runtime.page(webContentsId)
       if (!target) return

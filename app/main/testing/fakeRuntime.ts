@@ -64,6 +64,7 @@ export class FakePage extends Emitter<AnyEvents> {
   bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 }
   host: Page | undefined
   opener: Page | undefined
+  knowsOpener = false
   window: Window | undefined
   constructor(
     readonly id: number,
@@ -84,6 +85,7 @@ export class FakePage extends Emitter<AnyEvents> {
     this.bounds = args[0]
     this.calls.push({ name: 'setBounds', args })
   }
+  setOpener = (opener: Page, knowsOpener: boolean) => void Object.assign(this, { opener, knowsOpener })
   setVisible = (on: boolean) => void (this.visible = on)
   close() {
     this.closed = true

@@ -1,4 +1,5 @@
 import type { OpenWindowRequest } from '#constant/records'
+import { bridge } from '#common/shell'
 
 /** By this mark the asking page knows the opened one again. */
 const proxyMark = '__korvaneProxyId='
@@ -16,3 +17,15 @@ export const normalizeFeatures = (features = '') =>
 /** Nothing in the address counts: a link of others may say anything there, and is opened without a tie to the page. */
 export const proxyIdOf = ({ features = '' }: Pick<OpenWindowRequest, 'features'>) =>
   /__korvaneProxyId=([^,\s]*)/.exec(features)?.[1] || undefined
+
+interface Asked {
+  url: string
+  proxyId?: string
+  sourceWebContentsId?: number
+}
+
+/** The page that has asked for the window hears which page that shows; without one, that it gets none. */
+export function answerAsker({ url, proxyId, sourceWebContentsId }: Asked, webContentsId?: number): void {
+  const opened = { url, proxyId, webContentsId, sourceWebContentsId }
+  if (sourceWebContentsId) bridge()?.sendTo(sourceWebContentsId, 'browser.windowOpened', opened)
+}

@@ -86,7 +86,7 @@ it.each([
 })
 
 it('keeps what belongs to an application with its page and log-in, whatever way the user likes for links', async () => {
-  const page = { id: 3, referrer: 'https://oa.example/list', partition: 'persist:webview' }
+  const page = { id: 3, pageUrl: 'https://oa.example/list', partition: 'persist:webview' }
   const features = 'width=300,__korvaneProxyId=7'
   await want({ ...page, url: 'https://oa.example/order' })
   await vi.advanceTimersByTimeAsync(501)

@@ -5,6 +5,7 @@ import { vuexBridge } from '#common/vuexBridge'
 import { withoutQuery } from '#http/address'
 import { isSsoAddress } from '#http/ssoUrl'
 import { openInInternalBrowser, openInSystemBrowser } from '#web/shared/browsers'
+import { answerAsker } from '#web/shared/windowFeatures'
 
 /** A session of its own is for pages that sign on, or that only their maker's session knows. */
 const keepsPartition = (url: string) =>
@@ -18,6 +19,9 @@ export async function openLink({ partition, ...options }: OpenLinkOptions) {
   const way = isOfKnowledge ? 'systemBrowser' : options.use || vuexBridge.getLogonUserSettings().openLinkWay
   const { url: _url, originUrl: _origin, customArgs: _forPage, ...told } = options
   logger.info({ message: '打开链接', extra: { args: { ...told, url: withoutQuery(url) } } })
-  if (way !== 'internalBrowser') return openInSystemBrowser(url, options)
+  if (way !== 'internalBrowser') {
+    answerAsker(options)
+    return openInSystemBrowser(url, options)
+  }
   await openInInternalBrowser({ ...options, partition: keepsPartition(url) ? partition : undefined })
 }

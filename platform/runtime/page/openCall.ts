@@ -48,7 +48,9 @@ export function createOpenCall(open: Open, keepClick: KeepClick, others?: OtherW
   const giveWay = ({ target }: Event) => named.get((target as HTMLFormElement).target)?.giveWay()
   addEventListener('formdata', giveWay, true)
 
-  return (url = '', name, features = '') => {
+  return (url = '', target, features = '') => {
+    // pages also give numbers
+    const name = target === undefined ? undefined : String(target)
     const address = url ? new URL(url, document.baseURI).href : 'about:blank'
     const place = placeNamed(name)
     if (place) {

@@ -1,24 +1,24 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
-import type { WindowState } from '#runtime/messageForm'
+import type { WindowChange } from '#runtime/messageForm'
 import { OtherWindows } from '#runtime/page/otherWindows'
 
 const page = globalThis as unknown as Record<string, unknown>
 const calls = { close() {}, focus() {}, postMessage() {} }
 
 /** Both pages are this one here: each hands over as JSON what it wants of the other. */
-function twoPages(state: WindowState = { closed: false, url: 'https://oa.example/list?page=2' }) {
+function twoPages({ isForeign = false } = {}) {
   const copy = <Value>(value: Value) => JSON.parse(JSON.stringify(value)) as Value
   const lead = vi.fn<(page: number, address: string) => void>()
   const connect = (own: number, other: () => OtherWindows) =>
     new OtherWindows({
-      state: () => state,
-      use: (_, use) => (state.url ? copy(other().answer(own, copy(use))) : { error: 'foreign' }),
+      use: (_, use) => (isForeign ? { error: 'foreign' } : copy(other().answer(own, copy(use)))),
       lead,
     })
   const opener: OtherWindows = connect(1, () => opened)
   const opened = connect(2, () => opener)
-  return { window: opened.openerAt(1, calls) as unknown as Record<string, never>, lead }
+  const window = opened.openerAt(1, calls) as unknown as Record<string, never>
+  return { window, lead, tell: (change: WindowChange) => opened.changed(1, change) }
 }
 
 it('works on the window of another page as on its own', () => {
@@ -64,12 +64,9 @@ it('works on the window of another page as on its own', () => {
 
 it('tells where the window is, and leads it on; of another origin that is all', () => {
   const near = twoPages()
+  vi.stubGlobal('location', new URL('https://oa.example/list?page=2'))
   const { location } = near.window as unknown as Window
-  expect([location.search, `${location}`, near.window.closed]).toEqual([
-    '?page=2',
-    'https://oa.example/list?page=2',
-    false,
-  ])
+  expect([location.search, `${location}`]).toEqual(['?page=2', 'https://oa.example/list?page=2'])
   location.search = '?page=3'
   near.window.location = 'https://oa.example/' as never
   expect(near.lead.mock.calls.map(([, address]) => address)).toEqual([
@@ -77,7 +74,12 @@ it('tells where the window is, and leads it on; of another origin that is all', 
     'https://oa.example/',
   ])
 
-  const far = twoPages({ closed: false })
+  vi.unstubAllGlobals()
+  const isClosed = [near.window.closed]
+  near.tell('closed')
+  expect([...isClosed, near.window.closed]).toEqual([false, true])
+
+  const far = twoPages({ isForeign: true })
   const there = far.window as unknown as Window
   for (const look of [() => there.location.href, () => there.document, () => there.name]) {
     expect(look).toThrow(expect.objectContaining({ name: 'SecurityError' }))

@@ -1,8 +1,7 @@
-import type { Handed, WindowUse, WindowState } from '#runtime/messageForm'
+import type { Handed, WindowChange, WindowUse } from '#runtime/messageForm'
 
 /** The client's way to windows of other pages, by the numbers of these pages. */
 export interface WindowDesk {
-  state(page: number): WindowState
   use(page: number, use: WindowUse): Handed
   lead(page: number, address: string): void
 }
@@ -154,15 +153,22 @@ export class OtherWindows {
     }
   }
 
-  /** Nothing before the page is there. */
-  stateOf(page: number | undefined): WindowState {
-    return page === undefined ? { closed: false, url: 'about:blank' } : this.desk.state(page)
+  /** What the shell has told last of the windows that this page knows, by the numbers of their pages. */
+  readonly #states = new Map<number, WindowChange>()
+  changed(page: number, change: WindowChange) {
+    this.#states.set(page, change)
+    if (change === 'loaded') this.#find(page)?.loaded?.()
+  }
+  isClosed(page = 0) {
+    return this.#states.get(page) === 'closed'
+  }
+  /** Whether the window has had a page of its own. */
+  hasShown(page = 0) {
+    return this.#states.has(page)
   }
 
-  addressOf(page: number | undefined) {
-    const { url } = this.stateOf(page)
-    if (url === undefined) throw refuse()
-    return url
+  addressOf(page: number) {
+    return (this.get(page, 'location') as Location).href
   }
 
   /** A member of the other page's window. */
@@ -180,12 +186,11 @@ export class OtherWindows {
       address => this.desk.lead(page, address),
       () => (this.get(page, 'location') as Location).reload(),
     )
-    const { desk } = this
     const members: Record<string, unknown> = { close, focus, postMessage, location, blur() {} }
     const view: object = new Proxy(members, {
       get: (_, name) => {
         if (typeof name === 'symbol') return undefined
-        if (name === 'closed') return desk.state(page).closed
+        if (name === 'closed') return this.isClosed(page)
         if (['window', 'self', 'frames'].includes(name)) return view
         return members[name] ?? this.get(page, name)
       },
@@ -210,9 +215,6 @@ export class OtherWindows {
   }
   #knowing(page: number) {
     return this.#find(page)?.from ?? window
-  }
-  loaded(page: number) {
-    this.#find(page)?.loaded?.()
   }
 
   /** Messages of another page say from which window they come, and go to the one that knows it. */

@@ -2,7 +2,7 @@ import { Crossing } from '#runtime/page/crossing'
 import { type NoticeDesk, replaceNotices } from '#runtime/page/notices'
 import { createOpenCall, type KeepClick, type Open } from '#runtime/page/openCall'
 import { OtherWindows, type WindowCalls, type WindowDesk } from '#runtime/page/otherWindows'
-import type { WindowUse } from '#runtime/messageForm'
+import type { WindowChange, WindowUse } from '#runtime/messageForm'
 import { hearOpener } from '#runtime/page/writtenWindow'
 
 let others: OtherWindows | undefined
@@ -26,7 +26,7 @@ const pageWorld = {
     if (opener && window.opener) window.opener = others.openerAt(opener, window.opener as WindowCalls)
   },
   answer: (page: number, use: WindowUse) => others?.answer(page, use),
-  windowLoaded: (page: number) => others?.loaded(page),
+  windowChanged: (page: number, change: WindowChange) => others?.changed(page, change),
 }
 export type PageWorld = typeof pageWorld
 

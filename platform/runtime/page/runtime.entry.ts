@@ -147,7 +147,7 @@ function exposure(port: Port, calls: object, keepClick: KeepClick, opener?: numb
     page.replaceNotices(noticeDesk(port))
     exposed.forEach(page.define)
     page.connectWindows(keepClick, windowDesk(port, page.answer), opener)
-    port.offer({ windowLoaded: page.windowLoaded })
+    port.offer({ windowChanged: page.windowChanged })
   })
   return (members: object) => void exposed.push(members)
 }

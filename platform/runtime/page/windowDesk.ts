@@ -1,4 +1,4 @@
-import type { Handed, WindowQuestion, WindowState, WindowUse } from '#runtime/messageForm'
+import type { Handed, WindowQuestion, WindowUse } from '#runtime/messageForm'
 import type { WindowDesk } from '#runtime/page/otherWindows'
 import type { Port } from '#runtime/page/port'
 
@@ -20,7 +20,6 @@ export function windowDesk(
     },
   })
   return {
-    state: page => port.sendSync('runtime:windowState', page) as WindowState,
     use(page, use) {
       let reply = port.sendSync('runtime:useWindow', begun, page, use) as Handed | WindowQuestion
       while ('number' in reply) {

@@ -14,7 +14,7 @@ export interface OpenedWindow {
 
 /** To the page in the window, by the address that only it and its opener know. */
 type Task = { address: string } | 'print' | 'close'
-type Happening = 'load' | 'afterprint' | 'pagehide'
+type Happening = 'load' | 'afterprint'
 
 /** For pages that write on and on. */
 const pause = 200
@@ -61,10 +61,8 @@ export function createWrittenWindow(
   /** They wait until the page is there. */
   const tasks: Task[] = []
   let isLoaded = false
-  let isGone = false
 
   function hear(what: Happening) {
-    isGone = what === 'pagehide'
     isLoaded ||= what === 'load'
     const event = new Event(what)
     const handler = handlers.get(`on${what}`)
@@ -110,20 +108,16 @@ export function createWrittenWindow(
   }
 
   const goTo = (address: unknown) => show(new URL(String(address), document.baseURI).href)
-  /** Written pages have no address but the empty one. */
-  const pageThere = () => (line ? undefined : opened?.page)
-  const location = createLocation(
-    () => others?.addressOf(pageThere()) ?? 'about:blank',
-    goTo,
-    () => (others?.get(pageThere() ?? 0, 'location') as Location | undefined)?.reload(),
-  )
-  let isThere = false
   /** The number of the page that the window shows, once it shows another one than was written into it. */
-  function shownPage() {
-    const page = pageThere()
-    isThere ||= page !== undefined && others?.stateOf(page).url !== 'about:blank'
-    return isThere ? page : undefined
-  }
+  const shownPage = () => (!line && others?.hasShown(opened?.page) ? opened?.page : undefined)
+  const location = createLocation(
+    () => {
+      const page = shownPage()
+      return page === undefined ? 'about:blank' : others!.addressOf(page)
+    },
+    goTo,
+    () => (others?.get(shownPage() ?? 0, 'location') as Location | undefined)?.reload(),
+  )
   const place = {
     get: () => location,
     set: goTo,
@@ -133,7 +127,7 @@ export function createWrittenWindow(
     opener: window as unknown,
     history: undefined,
     get closed() {
-      return isClosed || isGone || (opened?.closed ?? false) || (others?.stateOf(pageThere()).closed ?? false)
+      return isClosed || Boolean(opened?.closed || others?.isClosed(opened?.page))
     },
     get document() {
       return page.document
@@ -166,7 +160,12 @@ export function createWrittenWindow(
       return true
     },
   })
-  others?.know(pageThere, view, window, () => hear('load'))
+  others?.know(
+    () => opened?.page,
+    view,
+    window,
+    () => void (line || hear('load')),
+  )
   const page = createWrittenPage(write, Object.defineProperty({ defaultView: view }, 'location', place))
   /** Nothing opens for what has been written just now. */
   const giveWay = () => {
@@ -185,7 +184,7 @@ export function hearOpener() {
     else if (data === 'close') window.close()
     else location.replace(data.address)
   })
-  for (const what of ['load', 'afterprint', 'pagehide'] satisfies Happening[]) {
+  for (const what of ['load', 'afterprint'] satisfies Happening[]) {
     addEventListener(what, () => line.postMessage(what))
   }
 }

@@ -77,9 +77,12 @@ export interface Page extends Events<PageEvents> {
   wake(): Promise<void>
   back(): void
   forward(): void
-  /** Both pages may use each other's window then, as far as their origins allow. From the next load on. */
-  setOpener(opener: Page): void
+  /** That page may use this one's window, and hears what becomes of it. */
   readonly opener: Page | undefined
+  /** This one may use the other's window too. */
+  readonly knowsOpener: boolean
+  /** From the next load on. */
+  setOpener(opener: Page, knowsOpener: boolean): void
   /** What `runtime.data` is from the next load on. */
   setData(data: unknown): void
 

@@ -5,6 +5,7 @@ import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { askShell, bridge, hearShell } from '#common/shell'
 import { showToastsAbove, useUserStore } from '#web/base'
+import { answerAsker } from '#web/shared/windowFeatures'
 import { showNotice } from '../openOverlay'
 import { createHostedMessages } from './hostedMessages'
 import { quietly } from './quietly'
@@ -29,10 +30,8 @@ export function useTabEvents(strip: TabStrip) {
     if (!info.url) logger.error({ message: '接收到的数据中没有 url', extra: { uuid: info.uuid } })
     const open = info.uuid ? tabItems.value.findIndex(({ uuid }) => uuid === info.uuid) : -1
     const { sourceWebContentsId, proxyId, originUrl: url = '' } = info
-    const tellSource = (webContentsId: number) => {
-      const opened = { url, proxyId, webContentsId, sourceWebContentsId }
-      bridge()?.sendTo(sourceWebContentsId!, 'browser.windowOpened', opened)
-    }
+    const tellSource = (webContentsId: number) =>
+      answerAsker({ url, proxyId, sourceWebContentsId }, webContentsId)
     if (open >= 0) await showTab(open)
     else {
       const beforeLoad = sourceWebContentsId ? tellSource : undefined

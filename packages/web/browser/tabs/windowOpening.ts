@@ -1,11 +1,11 @@
 import type { OpenWindowRequest } from '#constant/records'
 import { logger } from '#common/logger'
-import { askShell, bridge } from '#common/shell'
+import { askShell } from '#common/shell'
 import { withoutQuery } from '#http/address'
 import { isPage, openInSystemBrowser } from '#web/shared/browsers'
 import { isAsked, mayPageOpen, refuseProgram } from '#web/shared/openedByPages'
 import { checkUrlSafety } from '#web/shared/linkSafety'
-import { normalizeFeatures, proxyIdOf } from '#web/shared/windowFeatures'
+import { answerAsker, normalizeFeatures, proxyIdOf } from '#web/shared/windowFeatures'
 import { quietly } from './quietly'
 import type { TabStrip } from './useTabs'
 
@@ -55,8 +55,13 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }:
       const extra = { disposition, url: withoutQuery(request.url) }
       return logger.info({ message: 'ignore duplicated onOpenWindow', extra })
     }
-    if (!isAsked(request)) return logger.warn({ message: '用户未点击，拒绝网页打开窗口' })
+    const asked = { url: request.url, proxyId: proxyIdOf(request), sourceWebContentsId }
+    if (!isAsked(request)) {
+      answerAsker(asked)
+      return logger.warn({ message: '用户未点击，拒绝网页打开窗口' })
+    }
     if (!isPage(request.url)) {
+      answerAsker(asked)
       if (mayPageOpen(referrer ?? '', request.url))
         return openInSystemBrowser(request.url, { startsProgram: true })
       return refuseProgram(request)
@@ -71,11 +76,7 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }:
       return quietly(askShell('browser.downloadURL', sourceWebContentsId, url), '下载链接失败')
     }
     if (!disposition || disposition === 'default') return
-    const tellOpener = (webContentsId: number) => {
-      if (!sourceWebContentsId) return
-      const opened = { url, proxyId: proxyIdOf(request), webContentsId, sourceWebContentsId }
-      bridge()?.sendTo(sourceWebContentsId, 'browser.windowOpened', opened)
-    }
+    const tellOpener = (webContentsId: number) => answerAsker({ ...asked, url }, webContentsId)
     const tab = {
       url,
       nativeArgs: { webPreferences: { partition } },
