@@ -72,13 +72,14 @@ it('opens the assistant’s own conversation from a package of the service, and 
   await home.locator('[aria-label=返回]').click()
   await home.waitForSelector('::-p-text(2.0 版本评审)', { visible: true })
   await home.locator('[aria-label=键盘输入]').click()
-  await home.locator('#ipt').fill('还没问完')
+  // what he has asked before, he may want to ask again
+  await home.locator('#ipt').fill('今天有哪些会议？')
 
   await li.open('产品研发部')
   await until('the end of the page', () => home.isClosed())
   const again = await homeOf(li)
   await again.waitForSelector('::-p-text(2.0 版本评审)', { visible: true })
-  expect(await again.$eval('#ipt', field => (field as HTMLInputElement).value)).toBe('还没问完')
+  expect(await again.$eval('#ipt', field => (field as HTMLInputElement).value)).toBe('今天有哪些会议？')
   expect(await isDark(again)).toBe(true)
 
   await li.page.locator('.app-summary ::-p-text(通讯录)').click()

@@ -9,6 +9,7 @@ import { pageText } from '../pageText'
 import { __shared } from '../shared'
 import type { AnswerItem, ButtonStatus, CardRecord, EntryMeta, Question } from '../types'
 import { disableOldButtons } from '../util/answerList'
+import { useInput } from './input'
 
 type NewItem = Omit<AnswerItem, 'id'> & { id?: string }
 
@@ -113,6 +114,7 @@ export const useMsgList = defineStore('msgList', () => {
     }
     append({ id: crypto.randomUUID(), data: { modelID, data, to } })
     append({ id: crypto.randomUUID(), data: { modelID: 0 } })
+    useInput().asked(question.msg)
     return true
   }
 
