@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { expect, it } from 'vitest'
 import { until } from '#common/testing/until'
@@ -167,6 +168,34 @@ it('answers with cards: a row asks on, a button opens its page, a graph leads to
     (await zhang.stage.look()).opened.some(address => address.endsWith('apps%2Fexpenses')),
   )
   await graph.close()
+  await leave(robot)
+})
+
+it('asks for the row that was meant, though the answers have moved under the hand', async () => {
+  const robot = await meetRobot()
+  const session = await robot.createCDPSession()
+  await robot.keyboard.type('列表')
+  await robot.keyboard.press('Enter')
+  const row = await robot.waitForSelector('button ::-p-text(下周)')
+  // what comes sooner after his last key, the user has moved himself
+  await pause(1000)
+  const { x, y, height } = (await row!.boundingBox())!
+  const time = await robot.evaluate(() => {
+    document.querySelector('[role=log]')!.insertAdjacentHTML('afterbegin', '<p style="height: 40px">')
+    return Date.now()
+  })
+  expect((await row!.boundingBox())!.y).toBeGreaterThan(y + height / 2)
+  // on a busy machine the events come later than they tell
+  const press = {
+    x: x + 9,
+    y: y + height / 2,
+    button: 'left',
+    clickCount: 1,
+    timestamp: time / 1000 + 0.2,
+  } as const
+  await session.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press })
+  await session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press })
+  await robot.waitForSelector('::-p-text(下周有)')
   await leave(robot)
 })
 

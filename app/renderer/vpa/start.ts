@@ -10,6 +10,7 @@ import { followCutTexts } from '#web/base/cutTexts'
 import { followDoubleClicks } from '#web/base/doubleClick'
 import { followEscape } from '#web/base/escape'
 import { guardPictures } from '#web/base/guardPictures'
+import { followLatePresses } from '#web/base/latePresses'
 import { followUser } from '#web/base/userPlace'
 import App from './App.vue'
 import { resetInitParam } from './container/initParam'
@@ -42,6 +43,8 @@ export function start(
   document.documentElement.lang = languageTag()
   document.title = `VPA - ${jxEnv.platform}`
   guardPictures()
+  // a phone's list still glides under the finger, which means what it sees
+  if (jxEnv.platform === 'JX_PC') followLatePresses()
   const app = createApp(App)
   app.config.errorHandler = error => logger.error('智能助手页面异常', { error })
   app.use(createPinia())
