@@ -55,6 +55,9 @@ const card = (customData: object) => ({
   extend: JSON.stringify({ extend_type: 'universalMessage', customData }),
 })
 
+const table = (cells: string) =>
+  card({ contentZone: [{ type: 'markdownView', data: { text: `<table>${cells}` } }] })
+
 /** Several clients share the computer with this one. */
 const patience = { timeout: 100_000 }
 
@@ -71,6 +74,7 @@ it.each([
     'a record where a number belongs',
     card({ titleZone: { type: 0, title: '审批', statusSignetColor: { toString: 1 } } }),
   ],
+  ['cells that span a million places', table('<tr><td colspan=1000 rowspan=65534>'.repeat(400))],
 ])('shows the next message beside %s, and sends each text to whom the header names', async (_, content) => {
   await first.open('邮包')
   say(content, 18)

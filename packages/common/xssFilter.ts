@@ -17,10 +17,24 @@ const attributes = listOf('src alt title start align colspan rowspan')
 /** The client's own marks: links, expressions, words that were searched for, blocks of code. */
 const marks = listOf('class style draggable role tabindex data-href data-text data-block data-code-block-id')
 
+/** So many places may the cells of a text take that span several. The browser lays out each of them. */
+const mostSpanned = 10_000
+let spanned = 0
+
+function maySpan(cell: Element): boolean {
+  if (!(cell instanceof HTMLTableCellElement)) return false
+  // without a number of rows it goes on to the last one
+  const places = spanned + cell.colSpan * (cell.rowSpan || mostSpanned)
+  if (places > mostSpanned) return false
+  spanned = places
+  return true
+}
+
 // without a document there are no hooks
 if (DOMPurify.isSupported) {
-  DOMPurify.addHook('uponSanitizeAttribute', (_element, attribute) => {
+  DOMPurify.addHook('uponSanitizeAttribute', (element, attribute) => {
     if (attribute.attrName === 'src') attribute.attrValue = pictureAddress(attribute.attrValue)
+    if (/^(?:col|row)span$/.test(attribute.attrName)) attribute.keepAttr = maySpan(element)
   })
 }
 
@@ -31,7 +45,10 @@ interface Limits {
 
 function filter(limits: Limits, finish = (markup: string) => markup) {
   const options = { ALLOWED_TAGS: elements, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false, ...limits }
-  const clean = remembered(markup => withoutKnots(finish(DOMPurify.sanitize(markup, options))), 300)
+  const clean = remembered(markup => {
+    spanned = 0
+    return withoutKnots(finish(DOMPurify.sanitize(markup, options)))
+  }, 300)
   return (markup: unknown) => {
     if (typeof markup !== 'string') return markup
     if (!/[<&]/.test(markup)) return withoutKnots(markup)

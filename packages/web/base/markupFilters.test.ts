@@ -22,6 +22,14 @@ it.each([
   expect(xssFilter(markup)).toBe(expected)
 })
 
+it('lets cells span others as far as a page can lay them out', () => {
+  const table = (cells: string) => `<table><tbody><tr>${cells}</tr></tbody></table>`
+  const written = table('<td colspan="3" rowspan="40">甲</td>'.repeat(20))
+  expect(xssFilter(written)).toBe(written)
+  const spans = xssFilter(table('<td colspan="90" rowspan="65534">甲</td>'.repeat(400)))
+  expect(spans.match(/rowspan|colspan/g)?.length).toBeLessThan(112)
+})
+
 it('leaves the client its own marks', () => {
   const link = '<a data-href="https://a.example/" style="color: #588CE9;cursor:pointer">甲</a>'
   const markup = `${link}<img data-text="[微笑]" draggable="false" class="expression" src="app://a/b.png">`
