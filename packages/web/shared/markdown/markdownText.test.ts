@@ -56,3 +56,8 @@ test('of an answer without end the beginning is drawn, and more when the user as
   expect(points()).toBeGreaterThan(begun)
   expect(view.find('button').exists()).toBe(false)
 })
+
+test('the columns of a table stand as the text says', () => {
+  const cells = draw('| a | b |\n| :-: | --- |\n| 1 | 2 |').findAll('td')
+  expect(cells.map(cell => cell.attributes('align'))).toEqual(['center', undefined])
+})

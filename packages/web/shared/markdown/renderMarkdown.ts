@@ -74,6 +74,14 @@ markdown.core.ruler.before('replacements', 'addresses', ({ tokens, Token }) => {
   }
 })
 
+/** The filter takes styles away. */
+markdown.core.ruler.push('alignment', ({ tokens }) => {
+  for (const cell of tokens) {
+    const style = cell.type === 'th_open' || cell.type === 'td_open' ? cell.attrGet('style') : null
+    if (style) cell.attrs = [['align', String(style).replace('text-align:', '')]]
+  }
+})
+
 /** Puts the client's own blocks into the cleaned text, and makes its links reachable by keyboard. */
 function complete(markup: string): string {
   const template = document.createElement('template')
