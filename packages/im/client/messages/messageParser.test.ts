@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { cardOf } from '../cards'
 import { createTestClient, type TestClient } from '../testing/testClient'
 import type { WireMessage } from '../types'
 
@@ -125,6 +126,25 @@ test('reads the children of a merged forward, and nothing from an empty message'
   const takenBack = { id: 'm1', from: user('2003'), contentType: 13, content: '' }
   expect(parse(takenBack)?.data).toMatchObject({ content: '', contentType: 13 })
   expect(client.lines.at(-1)).toMatchObject({ level: 'info', message: 'ParseMessageBodyError: 消息格式异常' })
+})
+
+test('of each text of an absurdly long card the beginning is kept, and a picture in it as a whole', () => {
+  const picture = `![图](data:image/png;base64,${'A'.repeat(300_000)})`
+  const texts = [`甲${picture}乙`, '长'.repeat(300_000), `${picture.repeat(9)}丙`]
+  const read = (...views: string[]) => {
+    const contentZone = views.map(view => ({ type: 'markdownView', data: { text: view } }))
+    const extend = JSON.stringify({ extend_type: 'universalMessage', customData: { contentZone } })
+    const content = JSON.stringify({ content: '[卡片]', extend })
+    const card = cardOf(parse({ id: 'm1', contentType: 18, content, from: user('2003') })?.data.extend)
+    return card?.contentZone?.map(({ data }) => String(data.text))
+  }
+  expect(read(texts[0]!)).toEqual([texts[0]])
+  expect(read(texts[0]!, texts[1]!)).toEqual([texts[0], expect.stringMatching(/^长{100000}…$/)])
+  expect(read(...texts)).toEqual([
+    '甲![图]()乙',
+    expect.stringMatching(/^长{20000}…$/),
+    `${'![图]()'.repeat(9)}丙`,
+  ])
 })
 
 test('of an absurdly long message the beginning is kept, and a file ends as its name does', () => {

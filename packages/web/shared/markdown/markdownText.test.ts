@@ -57,6 +57,16 @@ test('of an answer without end the beginning is drawn, and more when the user as
   expect(view.find('button').exists()).toBe(false)
 })
 
+test('a picture is drawn as a whole, however long its address', () => {
+  const address = `data:image/png;base64,${'A'.repeat(30_000)}`
+  const view = draw(`甲\n\n![图](${address})\n\n乙`)
+  expect([view.get('img').attributes('src'), view.text(), view.find('button').exists()]).toEqual([
+    address,
+    expect.stringMatching(/^甲\s*乙$/),
+    false,
+  ])
+})
+
 test('the columns of a table stand as the text says', () => {
   const cells = draw('| a | b |\n| :-: | --- |\n| 1 | 2 |').findAll('td')
   expect(cells.map(cell => cell.attributes('align'))).toEqual(['center', undefined])

@@ -2,6 +2,7 @@ import hljs from 'highlight.js/lib/common'
 import MarkdownIt from 'markdown-it'
 import { lang } from '#common/language'
 import { remembered } from '#common/remembered'
+import { shortenWords } from '#common/writtenPictures'
 import { URL_PATTERN, beginningOf, xssFilter } from '#web/base'
 import { normalizeMarkdownFences, replaceUnsupported } from './fences'
 
@@ -114,7 +115,7 @@ export interface RenderedMarkdown {
 const longest = 200_000
 
 export const renderMarkdown = remembered((given): RenderedMarkdown => {
-  const text = beginningOf(given, longest)
+  const text = shortenWords(given, words => beginningOf(words, longest))
   codes = []
   blocks = []
   const notice = `\`\`\`${noticeMark}\n\`\`\``
