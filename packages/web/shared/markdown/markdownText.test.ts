@@ -67,6 +67,15 @@ test('a picture is drawn as a whole, however long its address', () => {
   ])
 })
 
+test.each([
+  ['more cells than it names', `${'|a'.repeat(300)}\n${'|-'.repeat(300)}\n${'|1\n'.repeat(300)}`],
+  ['marks in each other without end', '<b><i><u>'.repeat(50)],
+])('a text with %s is shown as it was written', (_, text) => {
+  const view = draw(text)
+  expect(view.text().replaceAll('\n', '')).toBe(text.replaceAll('\n', ''))
+  expect(view.findAll('td, b')).toEqual([])
+})
+
 test('the columns of a table stand as the text says', () => {
   const cells = draw('| a | b |\n| :-: | --- |\n| 1 | 2 |').findAll('td')
   expect(cells.map(cell => cell.attributes('align'))).toEqual(['center', undefined])

@@ -2,8 +2,8 @@ import hljs from 'highlight.js/lib/common'
 import MarkdownIt from 'markdown-it'
 import { lang } from '#common/language'
 import { remembered } from '#common/remembered'
-import { shortenWords } from '#common/writtenPictures'
-import { URL_PATTERN, beginningOf, xssFilter } from '#web/base'
+import { shortenWords, withoutPictures } from '#common/writtenPictures'
+import { URL_PATTERN, beginningOf, longestPart, xssFilter } from '#web/base'
 import { normalizeMarkdownFences, replaceUnsupported } from './fences'
 
 /**
@@ -83,10 +83,32 @@ markdown.core.ruler.push('alignment', ({ tokens }) => {
   }
 })
 
-/** Puts the client's own blocks into the cleaned text, and makes its links reachable by keyboard. */
-function complete(markup: string): string {
+const elementsIn = (markup: string) => markup.match(/<\w/g)?.length ?? 0
+
+/** How many elements of cleaned markup lie in each other. */
+function depthOf(markup: string): number {
+  let [depth, deepest] = [0, 0]
+  for (const tag of markup.match(/<(?!br|hr|img)\/?\w/g) ?? []) {
+    depth += tag.startsWith('</') ? -1 : 1
+    deepest = Math.max(deepest, depth)
+  }
+  return deepest
+}
+/** Nobody writes more. */
+const deepest = 100
+
+/**
+ * Puts the client's own blocks into the cleaned text, and makes its links reachable by keyboard. Nothing comes of a text
+ * that would keep the page busy for long: it has more than an element for each two letters, which only a table or the
+ * browser can have filled in, or too many in each other.
+ */
+function complete(markup: string, { length }: string): string | undefined {
+  const most = Math.max(length, longestPart) / 2
+  if (elementsIn(markup) > most) return
+  const clean = xssFilter(markup)
+  if (elementsIn(clean) > most || depthOf(clean) > deepest) return
   const template = document.createElement('template')
-  template.innerHTML = markup
+  template.innerHTML = clean
   const { content } = template
   for (const paragraph of content.querySelectorAll('p')) {
     const [before, block] = paragraph.textContent?.trim().split(`${mark}-`) ?? []
@@ -120,7 +142,10 @@ export const renderMarkdown = remembered((given): RenderedMarkdown => {
   blocks = []
   const notice = `\`\`\`${noticeMark}\n\`\`\``
   const markup = markdown.render(replaceUnsupported(normalizeMarkdownFences(text), notice))
-  return { markup: complete(xssFilter(markup)), codes }
+  return {
+    markup: complete(markup, withoutPictures(text)) ?? escapeHtml(text).replaceAll('\n', '<br>'),
+    codes,
+  }
 }, 100)
 
 /** Heads of the code blocks that were rendered here, and not written by somebody. */
