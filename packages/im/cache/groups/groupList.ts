@@ -115,6 +115,11 @@ export class GroupStore extends CachedGroups {
     return group
   }
 
+  /** Whether the user is out of the group, and has not been taken in again since. */
+  isLeft(id: string): boolean {
+    return this.leftRooms.includes(id) && !this.get(id)
+  }
+
   destory(): void {
     this.leftRooms = []
     this.mapList.clear()

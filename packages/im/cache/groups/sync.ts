@@ -61,12 +61,12 @@ export const groupSync = (): GroupSync => ({
       membersLimit: MEMBERS,
       success(answer) {
         const groups = KWIMCache.getGroupManager()
-        groups.leftRooms = answer.leftRooms ?? groups.leftRooms
         const to = KWIMCache.chat.getUserID()
         // who was out of a group for a while is in it, and may have come back just now
         const joined = new Set(answer.roomItems?.map(({ id }) => id))
-        const left = (answer.leftRooms ?? []).filter(id => !joined.has(id) && !hasChanged(id))
-        for (const from of left) leaveGroup({ from, to }, 'getRemote')
+        const left = answer.leftRooms?.filter(id => !joined.has(id))
+        groups.leftRooms = left ?? groups.leftRooms
+        for (const from of left ?? []) if (!hasChanged(from)) leaveGroup({ from, to }, 'getRemote')
         answer.roomItems?.forEach(refresh)
         success?.(answer)
       },

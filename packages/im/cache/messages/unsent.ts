@@ -77,12 +77,10 @@ export function unsentMessages() {
       if (!isCurrent()) return
       const messages = KWIMCache.getMessageManager()
       const groups = KWIMCache.getGroupManager()
-      // he may have been taken in again since
-      const hasLeft = (id: string) => groups.leftRooms.includes(id) && !groups.get(id)
       const waiting = new Map<string, Fields>()
       for (const [id, text] of stored) {
         const update = fromJson(text)
-        if (!isRecord(update) || hasLeft(placeOf(update))) continue
+        if (!isRecord(update) || groups.isLeft(placeOf(update))) continue
         if (!messages.get(id) && !written.get(id)?.()) waiting.set(id, update)
       }
       const rows = await storedRows(waiting)

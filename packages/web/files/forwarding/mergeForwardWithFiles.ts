@@ -38,7 +38,7 @@ export async function mergeForwardWithFiles({ members, messages: given, entity, 
 
   async function sendTo(target: ForwardTarget): Promise<boolean> {
     const copies = fids.length ? await forwardFile({ target, source: entity, fids }) : undefined
-    return new Promise(resolve => {
+    const hasLeft = await new Promise<boolean>(resolve => {
       KWIMCache.getMessageManager().sendMergeFowardMessage(
         {
           to: target.id || target.member_id || '',
@@ -50,8 +50,9 @@ export async function mergeForwardWithFiles({ members, messages: given, entity, 
         },
         copies ? { id, data: copies, fileEdit: true } : { id },
       )
-      sendForwardNote(target)
     })
+    if (hasLeft) sendForwardNote(target)
+    return hasLeft
   }
 
   const isSent = await Promise.all(members.map(target => sendTo(target).catch(tellRefusal)))

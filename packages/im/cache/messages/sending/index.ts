@@ -27,7 +27,8 @@ function askPage(roster: IMRoster): Promise<boolean> {
 
 /** Whether the user may write there. Of strangers the page may have to ask first. */
 function isAllowed(to: string, type: ChatType): boolean | Promise<boolean> {
-  if (type === CHAT_TYPE.GROUP_CHAT) return !KWIMCache.getGroupManager().get(to)?.isBanned
+  const groups = KWIMCache.getGroupManager()
+  if (type === CHAT_TYPE.GROUP_CHAT) return !groups.isLeft(to) && !groups.get(to)?.isBanned
   const roster = type === CHAT_TYPE.CHAT ? KWIMCache.getRosterManager().get(to) : undefined
   if (!roster || roster.subscription === ROSTER_SUBSCRIPTION_TYPE.BOTH) return true
   // Messages that wait for the same answer leave in the order in which they were sent.

@@ -66,7 +66,8 @@ function titleOf({ type, opposite }: IMMessage): string {
   return type === CHAT_TYPE.PUB_ACCOUNT ? `${me}的聊天记录` : `${me}和${opposite?.name ?? ''}的聊天记录`
 }
 
-const isThere = ({ data }: IMMessage) => data.contentType !== MESSAGE_CONTENT_TYPE.REVOCATION
+/** Whether it still says something: nobody has taken it back. */
+export const isThere = ({ data }: IMMessage) => data.contentType !== MESSAGE_CONTENT_TYPE.REVOCATION
 
 /**
  * The messages of a record in the order of time: those of a record that is sent on, or those that were chosen. What was
@@ -122,7 +123,7 @@ export const merging = (): Pick<MessageSending, 'mergeMessages' | 'sendMergeFowa
   },
 
   sendMergeFowardMessage({ to, type, ids, title: given, dateline, success, error }, option) {
-    if (!to || !type || !ids) return error?.()
+    if (!to || !type || !ids || KWIMCache.getGroupManager().isLeft(to)) return error?.()
     const { title, content, parts } = merge({ ids, title: given }, option)
     if (!parts.length) return error?.()
     const adopted = option ? parts.map(part => adopt(part, to, type, option)) : parts

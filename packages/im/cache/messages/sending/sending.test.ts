@@ -345,6 +345,18 @@ describe('forwarding', () => {
     messages.forwardMessage({ id: 'm1', to: '1004', error })
     expect([(await sent()).length, error.mock.calls.length]).toEqual([0, 6])
   })
+
+  test('leaves no trace of a group that has ended since it was chosen', async () => {
+    const error = vi.fn()
+    received({ data: { content: 'x', contentType: 2 } })
+    const groups = KWIMCache.getGroupManager()
+    groups.updateCache({ id: 'g9', name: '临时群' })
+    groups.KickedOutByGroup({ from: 'g9' })
+    const place = { to: 'g9', type: 'groupchat' as const, error }
+    messages.forwardMessage({ id: 'm1', ...place })
+    messages.sendMergeFowardMessage({ ids: ['m1'], ...place })
+    expect([await sent(), error.mock.calls.length, groups.get('g9')]).toEqual([[], 2, undefined])
+  })
 })
 
 describe('sending again', () => {

@@ -103,6 +103,18 @@ it('sends on as one record, and tells only of those who got it', async () => {
   expect([merge.mock.calls.length, close.mock.calls.length]).toEqual([1, 1])
 })
 
+it('names for the choice of receivers what has not been taken back meanwhile', async () => {
+  const pick = vi.fn(() => [])
+  pageActions.pickForwardTargets.ownedBy(async () => pick)
+  const ticked = tick(
+    stage.message('theirs', { content: '别外传' }),
+    stage.message('theirs', { content: '好' }),
+  )
+  KWIMCache.getMessageManager().updateRevokeMessage('m1', '1002')
+  await forwardMerged(ticked)
+  expect(pick).toHaveBeenCalledExactlyOnceWith('李四:好')
+})
+
 it('saves files and pictures by their messages, wherever the rows are, but no stickers', async () => {
   const download = vi.fn(() => undefined)
   pageActions.downloadIMFile.ownedBy(async () => download)
