@@ -17,6 +17,9 @@ beforeEach(() => {
   }
   const agent = { isAiAssistant: true, digitalId: '88', photo: '/p.png' }
   cache.getRosterManager().updateCache({ id: '1002', ...agent })
+  for (const [id, vltUserId] of Object.entries({ 'staff-1': 'd1', 1003: 'u1003' })) {
+    cache.getRosterManager().updateCache({ id, vltUserId })
+  }
   opened.mockClear()
   details.mockClear()
   return $eventbus.hear({ openLightApp: opened, openGroupRobotDetails: details })
@@ -57,6 +60,12 @@ test('an agent shows the answer that cannot be drawn, with the question as it is
       }),
     }),
   })
+})
+
+test('so does one that its group does not list, by what its card says', async () => {
+  await look({ from: 'staff-1' })
+  expect(details).not.toHaveBeenCalled()
+  expect(opened.mock.calls).toMatchObject([[{ id: 'ipa_d1', param: { staffId: 'd1' } }]])
 })
 
 test.each([

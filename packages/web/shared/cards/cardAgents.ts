@@ -1,5 +1,5 @@
 import { $eventbus } from '#common/eventbus'
-import { assistantIdOf } from '#common/ids'
+import { assistantIdOf, isMember } from '#common/ids'
 import { type Fields, readFields, textOf } from '#common/json'
 import { lang } from '#common/language'
 import { vuexBridge } from '#common/vuexBridge'
@@ -51,10 +51,13 @@ export function openCombinedMessages(assistant: Fields, { id: messageId }: IMMes
   show(chatId, { scene: 'previewer', staffId, sysid: chatId, tenantId, messageId }, tenantId)
 }
 
-/** The agent that wrote the message, as the service knows it. Robots have none, and colleagues neither. */
+/**
+ * The agent that wrote the message, as the service knows it. Robots have none, and colleagues neither. The card of one that
+ * its group does not list tells nothing but its id.
+ */
 function writingAgent({ fromRoster }: IMMessage): string {
-  const { isAiAssistant, isDigitalStaff, digitalId, vltUserId } = fromRoster ?? {}
-  return ((isAiAssistant || isDigitalStaff) && (digitalId || vltUserId)) || ''
+  const { id, isAiAssistant, isDigitalStaff, digitalId, vltUserId } = fromRoster ?? {}
+  return ((isAiAssistant || isDigitalStaff || !isMember(id)) && (digitalId || vltUserId)) || ''
 }
 
 /** An answer and the question that the card names, out of their conversation, and who asked. */

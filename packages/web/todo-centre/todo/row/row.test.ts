@@ -81,6 +81,16 @@ describe('a row', () => {
     )
   })
 
+  test("bears its application's icon as far as the client has it, else the picture", () => {
+    const appIconUrl = 'https://apps.firm.example/p.png'
+    const pictures = ['icon-folder', 'icon-of-theirs'].map((iconFont, id) => {
+      const todo = put({ id: `i${id}` })
+      Object.assign(todo, { iconFont, appIconUrl })
+      return mount(TodoRow, { props: { todo } }).get('.picture').element.tagName
+    })
+    expect(pictures).toEqual(['svg', 'IMG'])
+  })
+
   test('is ticked while many are chosen, or opens when it cannot be', async () => {
     const todoSelect = vi.fn()
     const opened: string[] = []
