@@ -55,8 +55,8 @@ const card = (customData: object) => ({
   extend: JSON.stringify({ extend_type: 'universalMessage', customData }),
 })
 
-const table = (cells: string) =>
-  card({ contentZone: [{ type: 'markdownView', data: { text: `<table>${cells}` } }] })
+const answer = (text: string) => card({ contentZone: [{ type: 'markdownView', data: { text } }] })
+const kindsOfBold = Array.from({ length: 900 }, (_, kind) => `<b a${kind}>`).join('')
 
 /** Several clients share the computer with this one. */
 const patience = { timeout: 100_000 }
@@ -74,7 +74,8 @@ it.each([
     'a record where a number belongs',
     card({ titleZone: { type: 0, title: '审批', statusSignetColor: { toString: 1 } } }),
   ],
-  ['cells that span a million places', table('<tr><td colspan=1000 rowspan=65534>'.repeat(400))],
+  ['cells that span a million places', answer(`<table>${'<tr><td colspan=1000 rowspan=65534>'.repeat(400)}`)],
+  ['marks that go on in each paragraph', answer(kindsOfBold + '<p>x'.repeat(2500))],
 ])('shows the next message beside %s, and sends each text to whom the header names', async (_, content) => {
   await first.open('邮包')
   say(content, 18)

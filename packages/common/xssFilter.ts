@@ -38,16 +38,25 @@ if (DOMPurify.isSupported) {
   })
 }
 
+/**
+ * The browser goes on with marks of letters that nobody closes in each paragraph that follows: with three of a kind at
+ * most, where each with attributes of its own is another kind. What they say there is taken away anyway.
+ */
+const letterMarks = /<(b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)(?=[\s/])[^>]*>?/gi
+const plainLetterMarks = (markup: string) => markup.replace(letterMarks, '<$1>')
+
 interface Limits {
   ALLOWED_ATTR: string[]
   ALLOWED_URI_REGEXP: RegExp
 }
 
-function filter(limits: Limits, finish = (markup: string) => markup) {
+const same = (markup: string) => markup
+
+function filter(limits: Limits, prepare = same, finish = same) {
   const options = { ALLOWED_TAGS: elements, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false, ...limits }
   const clean = remembered(markup => {
     spanned = 0
-    return withoutKnots(finish(DOMPurify.sanitize(markup, options)))
+    return withoutKnots(finish(DOMPurify.sanitize(prepare(markup), options)))
   }, 300)
   return (markup: unknown) => {
     if (typeof markup !== 'string') return markup
@@ -87,6 +96,7 @@ export const xssFilter = filter(
     ALLOWED_ATTR: [...attributes, 'href'],
     ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|data:image\/|(?![a-z][a-z\d+.-]*:))/i,
   },
+  plainLetterMarks,
   holdLinks,
 ) as Filter
 
