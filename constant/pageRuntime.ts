@@ -21,6 +21,8 @@ export interface PageRuntime {
   expose(members: object): void
   /** What `open` of the page's code does: the shell hears that the page wants a window. */
   openWindow(url?: string | URL, frameName?: string, features?: string): void
+  /** Web pages: shows another address in a window that this page knows, by the number of the page there. */
+  leadWindow(page: number, address: string): void
   /** When the user clicked or typed last, as far as that may be the reason for what happens now; else 0. */
   lastClick(): number
   /** Guests: a message to the page that holds it, which gets it as `message`. */

@@ -35,8 +35,10 @@ const start: PageStart = {
 }
 const profile = mkdtempSync(join(tmpdir(), 'tabs-'))
 let orders = 0
+const asked: string[] = []
 const site = createServer((request, response) => {
   if (request.method === 'POST') orders++
+  asked.push(`${request.method} ${request.url}`)
   response.setHeader('Content-Type', 'text/html')
   response.end(
     `<script>heard = []; addEventListener('message', ({ data }) => heard.push(data.messageSource ?? data.type))</script>`,
@@ -124,6 +126,30 @@ it('gives a web page the window that it opened, with its storage', async () => {
   expect(log).toEqual([])
 })
 
+it('sends a form into the window that waits for it, and lets nobody else lead that', async () => {
+  const ask = async (page: View, name: string) => {
+    const wish = new Promise<OpenRequest>(done => page.once('openRequested', done))
+    await page.evaluate(`void (globalThis.pay = open('/waiting', '${name}'))`, { userGesture: true })
+    return (await wish).features.split('__korvaneProxyId=')[1]
+  }
+  const [shop, stranger, bank] = [await openTab(), await openTab(), await openTab()]
+  const opened = { url: '', proxyId: await ask(shop, 'pay'), webContentsId: bank.id }
+  await window.page.evaluate(`korvane.sendTo(${shop.id}, 'browser.windowOpened', ${JSON.stringify(opened)})`)
+  await bank.load(`${address}waiting`)
+
+  // he has guessed its number
+  stranger.send('browser.windowOpened', { ...opened, proxyId: await ask(stranger, 'other') })
+  await stranger.evaluate(`void (pay.location.href = '/stolen')`)
+  await shop.evaluate(`{
+    document.body.innerHTML = '<form method="post" action="/pay" target="pay"></form>'
+    document.forms[0].submit()
+  }`)
+  await expect.poll(() => bank.url).toBe(`${address}pay`)
+  expect(asked.filter(line => !line.includes('favicon')).slice(-2)).toEqual(['GET /waiting', 'POST /pay'])
+  await bank.evaluate(`opener.postMessage({ type: 'paid' }, '*')`)
+  await expect.poll(() => shop.evaluate('heard')).toEqual(['paid'])
+})
+
 it('asks once before it sends a form again, and loads other pages anew at once', async () => {
   const page = await openTab()
   const { dialogs } = desktop.stage
@@ -133,6 +159,7 @@ it('asks once before it sends a form again, and loads other pages anew at once',
     await expect.poll(() => page.evaluate('typeof isOld').catch(() => '')).toBe('undefined')
     return [dialogs.length, orders]
   }
+  orders = 0
   expect(await anew(() => page.reload())).toEqual([0, 0])
   const send = `{
     document.body.innerHTML = '<form method="post" action="/order"></form>'

@@ -15,7 +15,7 @@ interface Parts {
   /** To the page that was opened, if it is of that origin. */
   post(webContentsId: number, data: unknown, to: string): void
   ask(channel: 'browser.closeView' | 'browser.focusView', webContentsId: number): Promise<unknown>
-  load(webContentsId: number, address: string): Promise<unknown>
+  lead(webContentsId: number, address: string): void
   leaveStorage(webContentsId: number, snapshot: SessionStorageSnapshot): void
 }
 
@@ -36,7 +36,7 @@ const proxyId = () => `${Date.now()}_${Math.random().toString(36).slice(2, 11).p
  * Web pages expect a window object back at once when they open another page. The page lives in a tab of its own
  * and comes later: until then its stand-in keeps what is posted to it.
  */
-export function createOpenedWindows({ ownId, open, snapshot, post, ask, load, leaveStorage }: Parts) {
+export function createOpenedWindows({ ownId, open, snapshot, post, ask, lead, leaveStorage }: Parts) {
   const openings = new Map<string, Opening>()
 
   function standIn() {
@@ -48,7 +48,7 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, load, le
     }
     let isClosed = false
     let next = ''
-    const lead = () => void (next && page !== undefined && load(page, next).catch(() => {}))
+    const leadOn = () => void (next && page !== undefined && lead(page, next))
     const view = {
       /** Its number, once it is there. */
       get page() {
@@ -71,7 +71,7 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, load, le
       /** Leads it on to another page. */
       load(address: string) {
         next = address
-        lead()
+        leadOn()
       },
     }
     const bind = (webContentsId?: number) => {
@@ -79,7 +79,7 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, load, le
       page = webContentsId
       early.forEach(([data, to]) => post(webContentsId, data, to))
       early = []
-      lead()
+      leadOn()
       if (isClosed) request('browser.closeView')
     }
     return { view, bind }

@@ -30,7 +30,7 @@ export function connectPageWindows(
         args: [data, { to } satisfies PostOptions],
       }),
     ask: runtime.invoke,
-    load: (page, address) => runtime.invoke('browser.loadURL', page, address),
+    lead: runtime.leadWindow,
     leaveStorage: (targetWebContentsId, snapshot) =>
       runtime.send('browser.storePendingSessionStorage', { targetWebContentsId, snapshot }),
   })

@@ -238,7 +238,7 @@ describe('hosted pages', () => {
       snapshot: () => ({ token: 'x' }),
       post: (...message) => void done.push(['post', ...message]),
       ask: async (...request) => void done.push(request),
-      load: async (...request) => void done.push(['load', ...request]),
+      lead: (...request) => void done.push(['lead', ...request]),
       leaveStorage: (...left) => void done.push(['storage', ...left]),
     })
     const opened = windows.open('/next', '_blank', 'width=300')
@@ -259,7 +259,7 @@ describe('hosted pages', () => {
     windows.opened({ url: '', webContentsId: 10, sourceWebContentsId: 4 })
     expect(done.slice(1)).toEqual([
       ['post', 8, 'early', 'https://a.example'],
-      ['load', 8, 'https://a.example/2'],
+      ['lead', 8, 'https://a.example/2'],
       ['storage', 8, { token: 'x' }],
       ['post', 8, 'late', '*'],
       ['browser.focusView', 8],

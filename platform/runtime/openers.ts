@@ -2,6 +2,7 @@ import type { Core } from '#runtime/core'
 import type { Handed, WindowQuestion, WindowUse } from '#runtime/messageForm'
 import type { ShownPage } from '#runtime/page'
 import type { Page } from '#runtime/types'
+import { WebPage } from '#runtime/webPage'
 
 /** Milliseconds. Two pages of one process wait for each other in vain. */
 const patience = 5000
@@ -78,9 +79,10 @@ export function connectOpeners({ messages, pages }: Core) {
 
   /** As links do, so that who leads there is known. */
   messages.on('runtime:leadWindow', (from, id: number, address: string) => {
-    if (!/^https?:/i.test(address)) return
+    const handed = from instanceof WebPage ? from.openings.takeHanded(address) : undefined
+    if (!/^(https?|blob):/i.test(address)) return
     known(from, id)
-      ?.load(address, { referrer: from.url })
+      ?.lead(address, { referrer: handed?.referrer ?? from.url, post: handed?.postBody })
       .catch(() => {})
   })
 }

@@ -1,6 +1,7 @@
 import type { Channel, Commands } from '#runtime/browser/connection'
 import { clickLasts } from '#runtime/messageForm'
 import { clientWorld } from '#runtime/preload'
+import type { OpenRequest } from '#runtime/types'
 
 /** None may wait here for ever: what the browser has announced comes at once, if it comes. */
 const mostAwaited = 20
@@ -59,26 +60,44 @@ async function sentFiles(channel: Channel) {
   return Promise.all(Array.from({ length: Number(count) }, pathAt))
 }
 
+/** The first of the address. */
+function takeFrom<Item extends { url: string }>(list: Item[], url: string): Item | undefined {
+  const at = list.findIndex(item => item.url === url)
+  return at < 0 ? undefined : list.splice(at, 1)[0]
+}
+
+interface Asked {
+  url: string
+  pressed: Promise<number>
+  files: Promise<string[]>
+  /** The page keeps hold of the window, as of one that its code opens. */
+  isHeld: boolean
+}
+
+/** What the browser tells of a link or a form, which the page opens or leads a window to by its own call then. */
+type Handed = Pick<OpenRequest, 'url' | 'disposition' | 'referrer' | 'postBody'> & { click: number }
+
 /**
  * The windows that links, forms and frames of a web page open after a click. The browser counts each click once, and
  * says so before it asks for the window.
  */
 export class Openings {
-  readonly #asked: { url: string; pressed: Promise<number>; files: Promise<string[]> }[] = []
+  readonly #asked: Asked[] = []
+  readonly #handed: Handed[] = []
   /** Links clicked with the middle button, or while a key was held. The browser does not say who has done so. */
   readonly #links = new Map<string, Promise<number>>()
 
   /** Frames of other sites have processes of their own. They get these scripts, as those of the page's site do. */
   constructor(private readonly scripts: () => readonly { source: string; worldName?: string }[]) {}
 
-  watch(channel: Channel) {
-    channel.on('Page.windowOpen', ({ url, userGesture }) => {
+  watch(channel: Channel, isOfPage = true) {
+    channel.on('Page.windowOpen', ({ url, userGesture, windowFeatures }) => {
       // the browser stops a page that keeps hold of the window, and lets it go on by this word alone
       channel.tellBrowser('Runtime.runIfWaitingForDebugger')
-      if (!userGesture) return
-      const pressed = newestPress(channel).catch(() => 0)
+      const pressed = userGesture ? newestPress(channel).catch(() => 0) : Promise.resolve(0)
       const files = sentFiles(channel).catch(() => [])
-      if (this.#asked.push({ url, pressed, files }) > mostAwaited) this.#asked.shift()
+      const isHeld = isOfPage && !windowFeatures.includes('noopener')
+      if (this.#asked.push({ url, pressed, files, isHeld }) > mostAwaited) this.#asked.shift()
     })
     channel.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
       if (disposition === 'currentTab') return
@@ -88,7 +107,7 @@ export class Openings {
     })
     channel.on('Target.attachedToTarget', ({ sessionId }) => {
       const frame = channel.connection.channel(sessionId)
-      this.watch(frame)
+      this.watch(frame, false)
       for (const script of this.scripts()) {
         frame.tellBrowser('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true })
       }
@@ -118,10 +137,14 @@ export class Openings {
 
   /** When the user has clicked for it, or 0. Answers so once. */
   async take(url: string) {
-    const at = this.#asked.findIndex(asked => asked.url === url)
-    const [asked] = at < 0 ? [] : this.#asked.splice(at, 1)
-    return asked ? asked.pressed : this.#takeLink(url)
+    const asked = takeFrom(this.#asked, url)
+    return { click: await (asked ? asked.pressed : this.#takeLink(url)), isHeld: asked?.isHeld ?? false }
   }
+
+  hand(request: Handed) {
+    if (this.#handed.push(request) > mostAwaited) this.#handed.shift()
+  }
+  takeHanded = (url: string) => takeFrom(this.#handed, url)
 
   async #takeLink(url: string) {
     const pressed = this.#links.get(url)

@@ -119,7 +119,9 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
 
   opener: ShownPage | undefined
   knowsOpener = false
+  #firstLoad: Promise<unknown> | undefined
   setOpener(opener: Page, knowsOpener: boolean) {
+    this.#firstLoad = new Promise<void>(done => this.once('started', done))
     this.opener = opener as ShownPage
     this.knowsOpener = knowsOpener
     this.on('loaded', () => opener.origin === this.origin && this.#tellOpener('loaded'))
@@ -355,6 +357,12 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     }
     // A quick page has loaded before this goes on.
     else if (loaderId !== this.#loadedId) await this.whenLoaded()
+  }
+
+  /** Another page leads it on: from the page for which it was opened, which would come last otherwise. */
+  async lead(url: string, options: LoadOptions) {
+    await this.#firstLoad
+    await this.load(url, options)
   }
 
   /** The address lies within the present document: the browser loads nothing. */

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import type { Core } from '#runtime/core'
 import { ShownPage } from '#runtime/page'
+import { WebPage } from '#runtime/webPage'
 import type { ContextMenu, OpenRequest, Page } from '#runtime/types'
 
 type Asked = Pick<OpenRequest, 'url' | 'frameName' | 'features'> & { click: number }
@@ -23,16 +24,19 @@ export function takeReports({ messages, downloads, desktop, mayReadFile }: Core)
   on('close', page => page.emit('closeRequested'))
   on('leave', (page, url: string) => page.emit('leaveRefused', url))
   on('download', (page, url: string) => downloads.start(page, url))
-  on('open', (page, { url, frameName, features, click }: Asked) =>
+  on('open', (page, { url, frameName, features, click }: Asked) => {
+    // a link or a form may want it, of which the browser has told more
+    const handed = page instanceof WebPage ? page.openings.takeHanded(url) : undefined
     page.emit('openRequested', {
       url,
       frameName,
       features,
-      disposition: features ? 'new-window' : 'foreground-tab',
-      referrer: page.url,
-      byUser: page.kind === 'own' || page.useClick(click),
-    }),
-  )
+      disposition: handed?.disposition ?? (features ? 'new-window' : 'foreground-tab'),
+      referrer: handed?.referrer ?? (/\bnoreferrer\b/.test(features) ? '' : page.url),
+      byUser: page.kind === 'own' || page.useClick(handed?.click ?? click),
+      postBody: handed?.postBody,
+    })
+  })
   messages.handle('runtime:display', (from: Page, display: number) => {
     if (from.kind !== 'own') throw new Error('web pages see no displays')
     return desktop.screens.capture(display)

@@ -161,23 +161,26 @@ export class WebViews {
     // middle button opens never get that far.
     const turns = () => (/^https?:/.test(url) && page.openings.has(url) ? 300 : 20)
     for (let turn = 0; !this.#stopped.has(asked) && turn < turns(); turn++) await sleep(10)
-    const { headers = {}, postDataEntries } = this.#stopped.get(asked) ?? {}
-    const files = postDataEntries?.some(({ bytes }) => !bytes) ? await page.openings.filesFor(url) : []
-    const parts = postDataEntries?.map(({ bytes }) =>
+    const { method, headers = {}, postDataEntries = [] } = this.#stopped.get(asked) ?? {}
+    const files = postDataEntries.some(({ bytes }) => !bytes) ? await page.openings.filesFor(url) : []
+    const parts = postDataEntries.map(({ bytes }) =>
       bytes ? Buffer.from(bytes, 'base64') : readFile(files.shift() ?? ''),
     )
-    const body = parts && Buffer.concat(await Promise.all(parts))
-    // A script may have used the same click.
-    const byUser = page.useClick(await page.openings.take(url))
-    page.emit('openRequested', {
+    const body = method === 'POST' && Buffer.concat(await Promise.all(parts))
+    const { click, isHeld } = await page.openings.take(url)
+    const request = {
       url,
-      frameName,
-      features: '',
       disposition: dispositions[disposition] ?? 'default',
       referrer: headers.Referer ?? '',
-      byUser,
-      postBody: body && { body, contentType: headers['Content-Type'] ?? '' },
-    })
+      postBody: body ? { body, contentType: headers['Content-Type'] ?? '' } : undefined,
+    }
+    if (isHeld) {
+      page.openings.hand({ ...request, click })
+      if (await page.askPage('openWindow', url, frameName).catch(() => false)) return
+      page.openings.takeHanded(url)
+    }
+    // A script may have used the same click.
+    page.emit('openRequested', { ...request, frameName, features: '', byUser: page.useClick(click) })
   }
 
   async #mayHave(page: WebPage | undefined, name: string, url: string) {

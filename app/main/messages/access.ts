@@ -52,8 +52,6 @@ const ofWindows = {
     pages.opened(from, (entry as { targetWebContentsId?: unknown } | undefined)?.targetWebContentsId),
   'browser.closeView': openedByIt,
   'browser.focusView': (from, [id], pages) => relatesTo(from, id, pages),
-  'browser.loadURL': (from, [id, address], pages) =>
-    pages.opened(from, id) && /^(https?|blob):/i.test(String(address)),
   sendToWebContents: relaysTo({ 'dataSync.sendPostMessage': relatesTo }),
 } satisfies Rules
 

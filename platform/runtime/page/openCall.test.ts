@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createOpenCall } from '#runtime/page/openCall'
+import type { OpenedWindow } from '#runtime/page/writtenWindow'
 
 let written: Blob[]
 let asked: string[]
@@ -25,7 +26,8 @@ beforeEach(() => {
   vi.stubGlobal('BroadcastChannel', Line)
   ;[written, asked, lines, clicks] = [[], [], [], 0]
   vi.spyOn(URL, 'createObjectURL').mockImplementation(blob => `blob:${written.push(blob as Blob)}`)
-  const openTab = (address: string) => (asked.push(address), null)
+  const load = (address: string) => void asked.push(address)
+  const openTab = (address: string) => (load(address), { closed: false, focus() {}, load }) as OpenedWindow
   open = createOpenCall(openTab, () => go => {
     clicks++
     go()
@@ -70,10 +72,9 @@ it('shows what comes later in the same window, and leads it on', async () => {
   report.location.href = '/next'
   const next = new URL('/next', document.baseURI).href
   expect([asked, lines.map(({ heard }) => heard)]).toEqual([
-    ['blob:1'],
-    [[{ address: 'blob:2' }], [{ address: next }]],
+    ['blob:1', next],
+    [[{ address: 'blob:2' }], []],
   ])
-  lines[1]!.post('pagehide')
 })
 
 it('opens the address that an empty window is given, and nothing that is closed before', async () => {
@@ -86,16 +87,12 @@ it('opens the address that an empty window is given, and nothing that is closed 
   expect([asked, unwanted.closed]).toEqual([['https://a.example/', 'https://b.example/'], true])
 })
 
-it('opens a form’s answer alone where the page has bridged the time to it, and finds the frames around', async () => {
+it('finds windows by their names, and the frames around', async () => {
   const pay = open('', 'pay')!
   pay.document.write('正在跳转')
-  document.body.innerHTML = '<form target="pay"></form>'
-  document.forms[0]!.dispatchEvent(new Event('formdata', { bubbles: true }))
+  expect(open('https://bank.example/', 'pay')).toBe(pay)
   await vi.runAllTimersAsync()
-  expect(asked).toEqual([])
-  pay.document.write('正在跳转')
-  await vi.runAllTimersAsync()
-  expect(asked).toHaveLength(1)
+  expect(asked).toEqual(['https://bank.example/'])
 
   const menu = { length: 0, name: 'menu' }
   const main = { length: 0, name: 'main', location: { href: '' } }

@@ -40,13 +40,17 @@ function placeNamed(name = '') {
   return own?.contentWindow ?? frameNamed(name, top ?? window)
 }
 
-/** In place of the page's own call. Pages expect a window back, and write into it or lead it on. */
-export function createOpenCall(open: Open, keepClick: KeepClick, others?: OtherWindows): typeof window.open {
+/**
+ * In place of the page's own call. Pages expect a window back, and write into it or lead it on. All frames of a page
+ * know its windows by the same names.
+ */
+export function createOpenCall(
+  open: Open,
+  keepClick: KeepClick,
+  others?: OtherWindows,
+  named = new Map<string, ReturnType<typeof createWrittenWindow>>(),
+): typeof window.open {
   const keep = keepAddresses()
-  const named = new Map<string, ReturnType<typeof createWrittenWindow>>()
-  // its answer opens in the place of what was written to bridge the time
-  const giveWay = ({ target }: Event) => named.get((target as HTMLFormElement).target)?.giveWay()
-  addEventListener('formdata', giveWay, true)
 
   return (url = '', target, features = '') => {
     // pages also give numbers

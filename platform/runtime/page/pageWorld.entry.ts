@@ -7,9 +7,20 @@ import { hearOpener } from '#runtime/page/writtenWindow'
 
 let others: OtherWindows | undefined
 
-/** Here frames of the page's origin find how it opens windows. */
+/** Here frames of the page's origin find how it opens windows, and the page their `open`. */
 const place = Symbol.for('runtime:windows')
+const ownOpen = Symbol.for('runtime:open')
 type Way = Parameters<typeof createOpenCall>
+
+/** The frame whose link or form the user has pressed. */
+function pressedFrame(at: Window = window): Window {
+  try {
+    const inner = (at.document.activeElement as HTMLIFrameElement | null)?.contentWindow
+    return inner && ownOpen in inner ? pressedFrame(inner) : at
+  } catch {
+    return at
+  }
+}
 
 /** What the client's world does to the world of a web page's own code. */
 const pageWorld = {
@@ -20,13 +31,19 @@ const pageWorld = {
   connectWindows(keepClick: KeepClick, desk: WindowDesk, opener?: number) {
     others = new OtherWindows(desk)
     others.nameSources()
-    const way: Way = [window.open.bind(window) as Open, keepClick, others]
+    const way: Way = [window.open.bind(window) as Open, keepClick, others, new Map()]
     Object.defineProperty(window, place, { value: way })
     replaceOpen(way)
     if (opener && window.opener) window.opener = others.openerAt(opener, window.opener as WindowCalls)
   },
   answer: (page: number, use: WindowUse) => others?.answer(page, use),
   windowChanged: (page: number, change: WindowChange) => others?.changed(page, change),
+  /** For a link or a form, of which the shell knows more. */
+  openWindow(address: string, name: string) {
+    const { [ownOpen]: open } = pressedFrame() as unknown as Record<symbol, typeof window.open>
+    open?.(address, name)
+    return Boolean(open)
+  },
 }
 export type PageWorld = typeof pageWorld
 
@@ -45,6 +62,7 @@ function replaceOpen(way: Way) {
     return given.length > 2 ? open(...given) : Reflect.apply(empty, this, given)
   }
   Document.prototype.open = replaced as typeof empty
+  Object.defineProperty(window, ownOpen, { value: open, configurable: true })
 }
 
 function wayOfPage() {

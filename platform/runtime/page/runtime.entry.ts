@@ -74,6 +74,7 @@ export default function start(
     sendSync,
     on,
     openWindow: calls.open,
+    leadWindow: (page: number, address: string) => port.send('runtime:leadWindow', page, address),
     lastClick,
   }
   if (kind === 'guest') {
@@ -147,7 +148,7 @@ function exposure(port: Port, calls: object, keepClick: KeepClick, opener?: numb
     page.replaceNotices(noticeDesk(port))
     exposed.forEach(page.define)
     page.connectWindows(keepClick, windowDesk(port, page.answer), opener)
-    port.offer({ windowChanged: page.windowChanged })
+    port.offer({ windowChanged: page.windowChanged, openWindow: page.openWindow })
   })
   return (members: object) => void exposed.push(members)
 }

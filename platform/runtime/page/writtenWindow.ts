@@ -79,7 +79,9 @@ export function createWrittenWindow(
   function goOn() {
     while (isLoaded && tasks.length) {
       const task = tasks.shift()!
-      line?.postMessage(task)
+      // the shell leads it to other pages, as it knows what a form sends there
+      if (typeof task === 'object' && !task.address.startsWith('blob:')) opened?.load?.(task.address)
+      else line?.postMessage(task)
       if (typeof task === 'object') follow(task.address)
     }
   }
@@ -90,6 +92,9 @@ export function createWrittenWindow(
   }
 
   function show(address: string) {
+    // it takes the place of what has been written just now
+    clearTimeout(writing)
+    writing = undefined
     if (opened === undefined) {
       opened = null
       follow(address)
@@ -98,8 +103,6 @@ export function createWrittenWindow(
     else opened?.load?.(address)
   }
   function showWritten() {
-    clearTimeout(writing)
-    writing = undefined
     show(URL.createObjectURL(new Blob([withBase(page.text())], { type: 'text/html;charset=utf-8' })))
   }
   function write() {
@@ -167,12 +170,7 @@ export function createWrittenWindow(
     () => void (line || hear('load')),
   )
   const page = createWrittenPage(write, Object.defineProperty({ defaultView: view }, 'location', place))
-  /** Nothing opens for what has been written just now. */
-  const giveWay = () => {
-    clearTimeout(writing)
-    writing = undefined
-  }
-  return { view, show, giveWay }
+  return { view, show }
 }
 
 /** In the page that another one has opened. */
