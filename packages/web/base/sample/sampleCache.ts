@@ -1,17 +1,21 @@
 import type { AvatarCache, AvatarGroup, AvatarRecord } from '../components/avatar/avatarCache'
 
-/** A photo that needs no service. Its address may be lengthened like that of a file. */
-async function portrait(color: string) {
+/** A picture that needs neither service nor shell. Its address may be lengthened like that of a file. */
+async function draw(paint: (pen: OffscreenCanvasRenderingContext2D) => void) {
   const canvas = new OffscreenCanvas(96, 96)
-  const pen = canvas.getContext('2d')!
-  pen.fillStyle = color
-  pen.fillRect(0, 0, 96, 96)
-  pen.fillStyle = '#fff'
-  pen.arc(48, 38, 18, 0, 7)
-  pen.ellipse(48, 96, 36, 30, 0, 0, 7)
-  pen.fill()
+  paint(canvas.getContext('2d')!)
   return `${URL.createObjectURL(await canvas.convertToBlob())}#photo.jpg`
 }
+
+const portrait = (color: string) =>
+  draw(pen => {
+    pen.fillStyle = color
+    pen.fillRect(0, 0, 96, 96)
+    pen.fillStyle = '#fff'
+    pen.arc(48, 38, 18, 0, 7)
+    pen.ellipse(48, 96, 36, 30, 0, 0, 7)
+    pen.fill()
+  })
 
 export const photos = {
   green: await portrait('#8fb3a7'),
@@ -21,9 +25,13 @@ export const photos = {
   violet: await portrait('#a88fc4'),
 }
 
-export const wreath = `data:image/svg+xml,${encodeURIComponent(
-  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48"><circle cx="24" cy="24" r="22" fill="none" stroke="#b35c00" stroke-width="4" stroke-dasharray="7 4"/></svg>',
-)}`
+export const wreath = await draw(pen => {
+  pen.strokeStyle = '#b35c00'
+  pen.lineWidth = 8
+  pen.setLineDash([14, 8])
+  pen.arc(48, 48, 44, 0, 2 * Math.PI)
+  pen.stroke()
+})
 
 const people: Record<string, AvatarRecord> = {
   zhang: { name: '张伟' },
