@@ -72,7 +72,7 @@ const centreOf = async (selector: string) => placeOf((await page.waitForSelector
 const row = (name: string) => `.KW_IM-digest-item .name ::-p-text(${name})`
 const isSent = (text: string) => page.$(`.KW_IM-message-item ::-p-text(${text})`).then(Boolean)
 
-async function control(key: 'a' | 'f') {
+async function control(key: 'a' | 'f' | 'Enter') {
   await page.keyboard.down('Control')
   await page.keyboard.press(key)
   await page.keyboard.up('Control')
@@ -148,6 +148,28 @@ describe.for([100, 250])('%s ms after the page has changed, a click means what l
     await pause(300)
     expect([await zhang.draft(), await isSent('只写了一半')]).toEqual(['只写了一半', false])
   })
+
+  it.for([true, false])(
+    'opens what lay behind a dialog that he has answered, though the service was slow (by a press: %s)',
+    async byPress => {
+      const title = `要退回的${late}${byPress}`
+      lists.待办任务(title)
+      await page.locator('.cards .todo_digest').click()
+      await page.waitForSelector(`article:first-child ::-p-text(${title})`)
+      await page.locator('article .actions ::-p-text(退回)').click()
+      await page.waitForSelector('.todo-approve-dialog textarea:focus')
+      await zhang.write('请补上附件')
+      const answer = (await page.$('.todo-approve-dialog [type=submit]'))!
+      const confirm = byPress ? () => answer.click() : () => control('Enter')
+      const contacts = await centreOf('.menu-item ::-p-text(通讯录)')
+      service.control.addRule({ method: 'POST', path: '*', delay: 2000, times: 1 })
+      await confirm()
+      await page.waitForSelector('::-p-text(处理中)')
+      await clickSoonAfter(() => {}, '处理中', contacts, late)
+      await page.waitForFunction(() => location.hash.includes('contacts'), { timeout: 3000 })
+      await page.locator('.menu-item ::-p-text(消息)').click()
+    },
+  )
 })
 
 it('sends nothing with the Enter that has opened the chat, or chosen whom to mention', async () => {
