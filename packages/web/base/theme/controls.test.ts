@@ -1,5 +1,5 @@
 import { mount } from '@vue/test-utils'
-import { ElPagination } from 'element-plus'
+import { ElDatePickerPanel, ElPagination } from 'element-plus'
 import { expect, it } from 'vitest'
 import { reactive } from 'vue'
 import { emptyStore, vuexBridge } from '#common/vuexBridge'
@@ -17,4 +17,9 @@ it('speaks the language of the page, also after a change', async () => {
   await pager.vm.$nextTick()
   expect(pager.text()).toBe('Total 60')
   vuexBridge.connect()
+})
+
+it('begins each week on Monday', () => {
+  const calendar = mount(ElDatePickerPanel, { global: { plugins: [{ install: installControls }] } })
+  expect(calendar.findAll('th').map(day => day.text())).toEqual(['一', '二', '三', '四', '五', '六', '日'])
 })

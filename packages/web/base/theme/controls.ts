@@ -1,4 +1,4 @@
-import { provideGlobalConfig } from 'element-plus'
+import { dayjs, provideGlobalConfig } from 'element-plus'
 import en from 'element-plus/es/locale/lang/en'
 import zhCn from 'element-plus/es/locale/lang/zh-cn'
 import zhTw from 'element-plus/es/locale/lang/zh-tw'
@@ -22,6 +22,8 @@ export function installControls(app: App) {
     },
   } as const
   provideGlobalConfig(config, app, true)
+  // calendars of all languages follow this one, for want of their own
+  dayjs.Ls.en!.weekStart = 1
 }
 
 /** For calendars: in a small window they rather cover their field than run out of it. */
