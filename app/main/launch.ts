@@ -106,6 +106,8 @@ export async function launch(startService?: () => Promise<string>) {
     logger.fatal('启动失败', error)
     // Else every start would end like this one.
     if (browser?.connection.closed && (await browser.exited).byGraphics) turnAccelerationOff(profile)
+    // it ends on purpose, and nobody is told that it has crashed
+    void shell?.runtime.stop()
     browser?.kill()
     await browser?.exited
     // another start may fare better meanwhile
