@@ -95,6 +95,7 @@ it('answers each action once, and says of others that nobody does', async () => 
     'sync-cookies-to-partition': [{ partition: 'persist:webview' }],
     'sync-cookies': [{ id: 0 }],
     'clear-cookie': [],
+    'clear-web-pages': [],
     'clear-webview-cache': [{ partition: 'persist:webview' }],
     'listen-window-open': [{ id: 0 }],
     'open-context-menu': [{ id: 0, partition: 'persist:webview', x: 0, y: 0 }],

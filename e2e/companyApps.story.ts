@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { until } from '#common/testing/until'
 import { type Service, startService } from '#service'
 import { startMember } from './chatPage'
+import { loginPage } from './loginPage'
 import { companyApplication, companySignOn, signInWindow } from './companyApplication'
 
 /** The same one everywhere: at a path of the service's host, at another port, and on other machines. */
@@ -116,21 +117,22 @@ it.each([
   expect(await ordered()).toBe(before + 2)
 })
 
+async function openTab(address: string) {
+  await zhang.page.evaluate(
+    url => void korvane.dataSync.sendToBrowser('dataSync.webPageInfo', { url }),
+    address,
+  )
+  const targets = () => zhang.page.browser().targets()
+  return (await until('the tab', () => targets().findLast(target => target.url() === address))).asPage()
+}
+
 it.each([
   ['beside the chat', ''],
   ['in a tab', ''],
   ['in a frame of a portal', '/portal'],
 ])('signs in by a window that it opens: %s', async (place, path) => {
   const address = `http://oa.partner.localhost:${port}/welcome${path}`
-  const openTab = async () => {
-    await zhang.page.evaluate(
-      url => void korvane.dataSync.sendToBrowser('dataSync.webPageInfo', { url }),
-      address,
-    )
-    const targets = () => zhang.page.browser().targets()
-    return (await until('the tab', () => targets().findLast(target => target.url() === address))).asPage()
-  }
-  const page = await (place === 'beside the chat' ? open(place, address) : openTab())
+  const page = await (place === 'beside the chat' ? open(place, address) : openTab(address))
   const frame = await until('the application', () =>
     page.frames().find(one => one.url().endsWith('/welcome')),
   )
@@ -139,4 +141,32 @@ it.each([
   const text = await frame.$eval('p', paragraph => paragraph.textContent)
   expect(text).toMatch(/SecurityError,.*\?code=5,.*closed,\/welcome\/back\/welcome$/)
   expect(text).toContain('welcometrue')
+})
+
+it.each([
+  ['the member who was here', 1001, '张三', '半句'],
+  ['another one', 2001, null, ''],
+  ['the first one after him', 1001, null, '半句'],
+])('begins applications for %s as who he is, and the assistant as he left it', async (...row) => {
+  const [who, member, user, text] = row
+  const { page } = zhang
+  const application = () => openTab(`http://oa.partner.localhost:${port}/welcome`)
+  async function assistantsField() {
+    await page.locator('.KW_IM-digest-item ::-p-text(Nimbo)').click()
+    const target = await page.browser().waitForTarget(found => /assistant.*\/index\.html/.test(found.url()))
+    const home = (await target.asPage())!
+    await home.locator('#ipt, [aria-label=键盘输入]').click()
+    return home.locator('#ipt')
+  }
+  if (who === 'the member who was here') {
+    await (await application()).evaluate(() => void (localStorage.user = '张三'))
+    await (await assistantsField()).fill('半句')
+  }
+  await page.locator('.nav-user-avatar').click()
+  await page.locator('.user-card .row ::-p-text(退出登录)').click()
+  const login = loginPage(page)
+  await login.opens('/login')
+  await login.enter(member)
+  expect(await (await application()).evaluate(() => localStorage.getItem('user'))).toBe(user)
+  expect(await (await assistantsField()).map(field => (field as HTMLInputElement).value).wait()).toBe(text)
 })

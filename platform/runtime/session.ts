@@ -65,23 +65,23 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
   async clear(
     what: readonly ('cache' | 'cookies' | 'databases' | 'storage')[] = ['cache', 'cookies', 'storage'],
   ) {
-    const page = await this.#page()
+    const own = await this.core.windows.anyPage()
     const wants = (name: (typeof what)[number]) => what.includes(name)
-    if (page instanceof WebPage) {
-      const storage = {
-        fileSystems: true,
-        indexedDB: true,
-        localStorage: true,
-      }
+    if (this.partition !== '') {
+      // one that is there already may close meanwhile
+      const page = await this.#openKeeper(own)
       await page.clearData({
         ...(wants('cache') ? { cache: true } : {}),
         ...(wants('cookies') ? { cookies: true, sessionCookies: true, persistentCookies: true } : {}),
-        ...(wants('databases') ? { indexedDB: true } : {}),
-        ...(wants('storage') ? storage : {}),
+        ...(wants('databases') || wants('storage') ? { indexedDB: true } : {}),
       })
+      // the element itself knows nothing of a site's workers and what they have kept
+      if (wants('storage')) {
+        await page.heldFrames.channel.send('Storage.clearDataForOrigin', { origin: '*', storageTypes })
+      }
       return
     }
-    const { channel } = page.heldFrames
+    const { channel } = own.heldFrames
     if (wants('cache')) await channel.send('Network.clearBrowserCache')
     if (wants('cookies')) await this.cookies.clear()
     const types = wants('storage') ? storageTypes : wants('databases') ? 'indexeddb' : ''

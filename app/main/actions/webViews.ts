@@ -1,8 +1,10 @@
 import { errorText } from '#constant/errorText'
 import { withoutParts } from '#constant/sessionPaths'
 import { askToLeave } from '#main/windows/askToLeave'
+import { clearWebPages } from '#main/sessions/clearWebPages'
 import { type BrelWindow, defineActions, type Shell } from '#main/types'
 import { keepForm } from '#main/views/sentForms'
+import { partitionFolder } from '#runtime/browser/storage'
 import type { MenuItem, Page } from '#runtime/types'
 
 interface PageCookie {
@@ -103,9 +105,9 @@ export function webViewActions(shell: Shell) {
       await own.cookies.clear()
       const used = runtime.sessions().map(({ partition }) => partition)
       const ofTenant = ctx.tenantId ? [`persist:${ctx.tenantId}`] : []
-      const others = [...new Set([...hostedPartitions, ...ofTenant, ...used])].filter(
-        name => name !== own.partition,
-      )
+      const userData = runtime.desktop.application.folder('userData')
+      const earlier = [...hostedPartitions, ...ofTenant].filter(name => partitionFolder(userData, name))
+      const others = [...new Set([...earlier, ...used])].filter(name => name !== own.partition)
       // Each may need a page of its own for it, which the sign-out does not wait for.
       for (const partition of others) {
         runtime
@@ -114,6 +116,8 @@ export function webViewActions(shell: Shell) {
           .catch((error: unknown) => logger.warn('清理网页登录状态失败', { partition, error }))
       }
     },
+    /** Before another member than the last one is signed in. */
+    'clear-web-pages': window => clearWebPages(shell, window),
     'sync-cookies-to-partition': (_window, { partition = 'persist:webview' }: { partition?: string }) =>
       sessions.copyCookies(mainSession(), runtime.session(partition)),
     /** Answers as soon as the copy has begun. */

@@ -21,13 +21,23 @@ function partitions(folder: string): { name: string; path: string }[] {
 }
 const partitionsOf = (profile: string) => partitions(join(profile, 'Default/Storage/ext'))
 
-/** Where 'persist:work' keeps its cookies, caches and stored data. Nothing when it was never used. */
-export function partitionFolder(profile: string, partition: string): string | undefined {
+function nameOf(partition: string) {
   const digest = createHash('sha256')
     .update(partition.replace(/^persist:/, ''))
     .digest('hex')
-  const name = digest.slice(0, 12).toUpperCase()
-  return partitionsOf(profile).find(found => found.name === name)?.path
+  return digest.slice(0, 12).toUpperCase()
+}
+
+/** Where 'persist:work' keeps its cookies, caches and stored data. Nothing when it was never used. */
+export const partitionFolder = (profile: string, partition: string): string | undefined =>
+  partitionsOf(profile).find(({ name }) => name === nameOf(partition))?.path
+
+/** Those of web pages, but for the given partitions: the browser holds the files of each that this run has used. */
+export function otherFolders(profile: string, partitions: Iterable<string>): string[] {
+  const left = new Set([ownPages, ...Array.from(partitions, nameOf)])
+  return partitionsOf(profile)
+    .filter(({ name }) => !left.has(name))
+    .map(({ path }) => path)
 }
 
 const cookies = 'Cookies'

@@ -28,12 +28,22 @@ async function openAfterSignIn(link: string) {
   }
 }
 
+const isLastMember = (id?: string) => clientSession.getUnLoginUser()?.member_id === id
+
+/** By what applications have stored he would be signed in to them as the member before him. */
+async function forgetLastMember() {
+  // interrupted, it is done again whoever comes next
+  await clientSession.setLogonUser({ ...clientSession.getUnLoginUser(), member_id: '' })
+  await askShell('clear-web-pages')
+}
+
 /**
  * Makes the member of an accepted sign-in the client's user: for the shell and its database, the service's cookies, the
  * page and the next start. It rejects when the shell cannot take the member.
  */
 export async function adoptMember(reply: LoginReply, displaySet: DisplaySet) {
   const userInfo = userInfoOf(reply, clientSession.getUnLoginUser()?.identityId)
+  if (!isLastMember(userInfo.member_id)) await forgetLastMember()
   await askShell('korvane.setContext', {
     tenantId: userInfo.tenant_id,
     spaceId: userInfo.qz_id,
@@ -56,7 +66,7 @@ export function reportSignIn() {
 
 /** Leads from the login page, which signed somebody in, to the main view. */
 export async function completeSignIn(reply: LoginReply, displaySet: DisplaySet, link?: string) {
-  const isKnown = clientSession.getUnLoginUser()?.member_id === String(reply.baseUserInfo?.memberId)
+  const isKnown = isLastMember(String(reply.baseUserInfo?.memberId))
   // what an earlier attempt has said is over
   openBoxes.closeAll()
   if (!isKnown) loadingControl.show()

@@ -15,6 +15,7 @@ export function startLoginStage(answers: Parameters<typeof fakeShell>[0] = {}) {
   const shell = fakeShell({
     'korvane.setContext': () => undefined,
     'set-cookie': () => ({ success: true as const }),
+    'clear-web-pages': async () => {},
     'seal-text': ({ text }) => `sealed ${text.length}`,
     'win-logon': async () => {},
     'store-get': () => undefined,
