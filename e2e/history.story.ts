@@ -106,7 +106,7 @@ it('selects what was written and nothing around it, and leaves the cursor in the
   expect(await seen()).toEqual({ selected: '', isWriting: true })
 })
 
-it('lets all keys but those that write act on what is selected, and on the messages', async () => {
+it('has the keys for texts act on what is selected, and all others on the draft', async () => {
   const { keyboard } = zhang.page
   const selectWord = async (text: string) => {
     const word = (await (await zhang.row(text)).$('.copy-tag'))!
@@ -137,6 +137,13 @@ it('lets all keys but those that write act on what is selected, and on the messa
   await until('the letter', async () => (await zhang.draft()) === '写了一完')
   for (let length = 4; length; length--) await keyboard.press('Backspace')
   expect([(await seen()).selected, await zhang.draft()]).toEqual(['', ''])
+  await zhang.write('收到')
+  for (const key of ['ArrowUp', 'Enter'] as const) {
+    await selectWord('one two three')
+    await until('the word', async () => (await seen()).selected === 'one')
+    await keyboard.press(key)
+  }
+  await zhang.hears('收到')
 
   // where the user may not write
   const group = service.control.createGroup({ name: '公告', owner: 2001, members: [1001, 2001] }).id
