@@ -21,6 +21,10 @@ it('finds what was said in a chat, and leads to its place', async () => {
   await page.locator('.chat-search .hit ::-p-text(失败用例)').click()
   await zhang.hears('失败用例')
   await (await page.waitForSelector('.chat-search'))!.waitForSelector('.found')
+  // beside the search, the narrow list is for the text
+  const bubble = (await (await zhang.row('失败用例'))!.$('.bubble'))!
+  const share = (found: Element) => found.clientWidth / found.closest('.message-scroll')!.clientWidth
+  expect(await bubble.evaluate(share)).toBeGreaterThan(0.6)
 
   await page.locator('.chat-search input').click({ count: 3 })
   await page.keyboard.type('需求说明')
