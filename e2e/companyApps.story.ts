@@ -80,6 +80,8 @@ it('signs a member in once to all applications of his company, which take his fo
   await receipt.evaluate(() => window.close())
   await until('the receipt to go', () => orders().length === 1)
 
+  // pages that find the browser's own dialog offer no link, and here it always fails
+  expect(await page.evaluate(() => 'showSaveFilePicker' in window)).toBe(false)
   const saved = join(zhang.profile, 'orders.txt')
   await zhang.stage.answer(saved)
   await page.locator('a').click()

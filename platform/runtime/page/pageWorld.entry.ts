@@ -47,8 +47,12 @@ const pageWorld = {
 }
 export type PageWorld = typeof pageWorld
 
+/** The browser refuses them to web views. Pages that do not find them offer a download, or a field for files. */
+const refusedPickers = ['showOpenFilePicker', 'showSaveFilePicker', 'showDirectoryPicker']
+
 /** Runs among a web page's own code, before it, in every document. */
 export default function start() {
+  for (const name of refusedPickers) Reflect.deleteProperty(window, name)
   if (window.parent !== window) return replaceOpen(wayOfPage() ?? wayAlone())
   hearOpener()
   Crossing.ofPage(pageWorld)
