@@ -47,7 +47,7 @@ test('emphasises the first place of the phrase, and never cuts a tag', () => {
   const mark = (text: string) => `<span class="highlight">${text}</span>`
   expect(markup('评审和评审', '评审')).toBe(`${mark('评审')}和评审`)
   expect(markup('去<b>2.0</b> 评审', '<b>2.0</b> 评审')).toBe(`去<b>${mark('2.0')}</b>${mark(' 评审')}`)
-  expect(markup('<b title="b">b</b>', 'b')).toBe(`<b title="b">${mark('b')}</b>`)
+  expect(markup('<p title="b">b</p>', 'b')).toBe(`<p title="b">${mark('b')}</p>`)
   expect(markup('@12_34@你好 @1@', '')).toBe('你好 @1@')
   const long = '@1'.padEnd(150_000, '1')
   expect(markup(long, '<'.repeat(100_000))).toBe(long)

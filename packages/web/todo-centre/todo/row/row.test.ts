@@ -116,8 +116,8 @@ describe('a row', () => {
 
 test('marks what was searched for in the text alone', () => {
   const marked = (text: string) => `<em class="found">${text}</em>`
-  expect(markedText('a &amp; b<b title="b">B</b>', 'b')).toBe(
-    `a &amp; ${marked('b')}<b title="b">${marked('B')}</b>`,
+  expect(markedText('a &amp; b<p title="b">B</p>', 'b')).toBe(
+    `a &amp; ${marked('b')}<p title="b">${marked('B')}</p>`,
   )
   expect(markedText('a &amp; m', 'amp')).toBe('a &amp; m')
   expect(markedText('<img src=x onerror=alert(1)>i', 'i')).toBe(`<img src="x">${marked('i')}`)
