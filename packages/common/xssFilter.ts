@@ -38,12 +38,15 @@ if (DOMPurify.isSupported) {
   })
 }
 
+const letterMarks = /<(b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)(?=[\s/])[^>]*>?/gi
+const mostKinds = 10
+
 /**
  * The browser goes on with marks of letters that nobody closes in each paragraph that follows: with three of a kind at
- * most, where each with attributes of its own is another kind. What they say there is taken away anyway.
+ * most, where each with attributes of its own is another kind. Where there are many, they go without.
  */
-const letterMarks = /<(b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)(?=[\s/])[^>]*>?/gi
-const plainLetterMarks = (markup: string) => markup.replace(letterMarks, '<$1>')
+const withFewKinds = (markup: string) =>
+  (markup.match(letterMarks)?.length ?? 0) > mostKinds ? markup.replace(letterMarks, '<$1>') : markup
 
 interface Limits {
   ALLOWED_ATTR: string[]
@@ -96,7 +99,7 @@ export const xssFilter = filter(
     ALLOWED_ATTR: [...attributes, 'href'],
     ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|data:image\/|(?![a-z][a-z\d+.-]*:))/i,
   },
-  plainLetterMarks,
+  withFewKinds,
   holdLinks,
 ) as Filter
 
