@@ -7,8 +7,6 @@ export interface PageRuntime {
   /** The page's number in the shell. */
   readonly id: number
   readonly kind: 'own' | 'tab' | 'web' | 'guest'
-  /** Web pages: the number of the page that has opened this one and holds its window. */
-  readonly opener?: number
   /** What the shell gave the page at its making. */
   readonly data: unknown
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
@@ -23,6 +21,8 @@ export interface PageRuntime {
   openWindow(url?: string | URL, frameName?: string, features?: string): void
   /** Web pages: shows another address in a window that this page knows, by the number of the page there. */
   leadWindow(page: number, address: string): void
+  /** Web pages: the window, which `openWindow` had asked for with this mark, is to know nothing of this page. */
+  disownWindow(mark: string): void
   /** When the user clicked or typed last, as far as that may be the reason for what happens now; else 0. */
   lastClick(): number
   /** Guests: a message to the page that holds it, which gets it as `message`. */

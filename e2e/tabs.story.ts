@@ -40,6 +40,7 @@ const site = createServer((request, response) => {
   if (request.method === 'POST') orders++
   asked.push(`${request.method} ${request.url}`)
   response.setHeader('Content-Type', 'text/html')
+  if (request.url === '/apart') response.setHeader('Cross-Origin-Opener-Policy', 'same-origin')
   response.end(
     `<script>heard = []; addEventListener('message', ({ data }) => heard.push(data.messageSource ?? data.type))</script>`,
   )
@@ -148,6 +149,13 @@ it('sends a form into the window that waits for it, and lets nobody else lead th
   expect(asked.filter(line => !line.includes('favicon')).slice(-2)).toEqual(['GET /waiting', 'POST /pay'])
   await bank.evaluate(`opener.postMessage({ type: 'paid' }, '*')`)
   await expect.poll(() => shop.evaluate('heard')).toEqual(['paid'])
+
+  // each side may end it
+  await shop.evaluate('pay.opener = null')
+  await expect.poll(() => bank.evaluate('opener')).toBe(null)
+  expect(await shop.evaluate('pay.closed')).toBe(false)
+  await bank.load(`${address}apart`)
+  await expect.poll(() => shop.evaluate('pay.closed')).toBe(true)
 })
 
 it('asks once before it sends a form again, and loads other pages anew at once', async () => {

@@ -16,6 +16,7 @@ interface Parts {
   post(webContentsId: number, data: unknown, to: string): void
   ask(channel: 'browser.closeView' | 'browser.focusView', webContentsId: number): Promise<unknown>
   lead(webContentsId: number, address: string): void
+  disown(proxyId: string): void
   leaveStorage(webContentsId: number, snapshot: SessionStorageSnapshot): void
 }
 
@@ -36,10 +37,10 @@ const proxyId = () => `${Date.now()}_${Math.random().toString(36).slice(2, 11).p
  * Web pages expect a window object back at once when they open another page. The page lives in a tab of its own
  * and comes later: until then its stand-in keeps what is posted to it.
  */
-export function createOpenedWindows({ ownId, open, snapshot, post, ask, lead, leaveStorage }: Parts) {
+export function createOpenedWindows({ ownId, open, snapshot, post, ask, lead, disown, leaveStorage }: Parts) {
   const openings = new Map<string, Opening>()
 
-  function standIn() {
+  function standIn(id = '') {
     let page: number | undefined
     let early: [data: unknown, to: string][] = []
     const request = (channel: 'browser.closeView' | 'browser.focusView') => {
@@ -73,6 +74,8 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, lead, le
         next = address
         leadOn()
       },
+      /** From now on that page knows nothing of this one. */
+      disown: () => disown(id),
     }
     const bind = (webContentsId?: number) => {
       if (webContentsId === undefined) return void (isClosed = true)
@@ -86,18 +89,18 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, lead, le
   }
 
   return {
-    /** A page that is there already. */
-    at(webContentsId: number) {
+    /** Of a page that is there already. */
+    windowAt(webContentsId: number) {
       const { view, bind } = standIn()
       bind(webContentsId)
       return view
     },
     open(url?: string | URL, target?: string, features = '') {
-      const { view, bind } = standIn()
+      const id = proxyId()
+      const { view, bind } = standIn(id)
       // neither page is to know the other one
       if (/\bno(opener|referrer)\b/.test(features)) open(url, target, features)
       else {
-        const id = proxyId()
         openings.set(id, { snapshot: snapshot(), bind })
         open(url, target, `${features}${features && ','}__korvaneProxyId=${id}`)
       }

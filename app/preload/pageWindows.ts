@@ -18,7 +18,7 @@ export function connectPageWindows(
   runtime: PageRuntime,
   /** Messages that the client itself posts. */
   ofClient: (message: unknown) => void = () => {},
-): { open: (url?: string | URL, target?: string, features?: string) => object; opener?: object } {
+): Pick<ReturnType<typeof createOpenedWindows>, 'open' | 'windowAt'> {
   const windows = createOpenedWindows({
     ownId: runtime.id,
     open: runtime.openWindow,
@@ -31,6 +31,7 @@ export function connectPageWindows(
       }),
     ask: runtime.invoke,
     lead: runtime.leadWindow,
+    disown: runtime.disownWindow,
     leaveStorage: (targetWebContentsId, snapshot) =>
       runtime.send('browser.storePendingSessionStorage', { targetWebContentsId, snapshot }),
   })
@@ -47,5 +48,5 @@ export function connectPageWindows(
     if (document.readyState === 'loading') addEventListener('DOMContentLoaded', tell, { once: true })
     else tell()
   })
-  return { open: windows.open, ...(runtime.opener && { opener: windows.at(runtime.opener) }) }
+  return { open: windows.open, windowAt: windows.windowAt }
 }

@@ -239,6 +239,7 @@ describe('hosted pages', () => {
       post: (...message) => void done.push(['post', ...message]),
       ask: async (...request) => void done.push(request),
       lead: (...request) => void done.push(['lead', ...request]),
+      disown: () => {},
       leaveStorage: (...left) => void done.push(['storage', ...left]),
     })
     const opened = windows.open('/next', '_blank', 'width=300')

@@ -36,9 +36,18 @@ onPageMessage(
   ({ type }) => tabRequests.some(known => known === type),
 )
 
+/** What the page does at its end, as telling its opener: its view goes without a word. */
+let endings = ['beforeunload', 'pagehide', 'unload']
+function close() {
+  const last = endings
+  endings = []
+  for (const name of last) dispatchEvent(new Event(name))
+  toOwner('browser.windowClose')
+}
+
 runtime.expose({
   ...windows,
-  close: () => toOwner('browser.windowClose'),
+  close,
   korvane: {
     downloadFile: (record: object) => toOwner('browser.downloadFile', record),
     version: versionOf(navigator.userAgent),

@@ -78,11 +78,13 @@ export function connectOpeners({ messages, pages }: Core) {
   })
 
   /** As links do, so that who leads there is known. */
-  messages.on('runtime:leadWindow', (from, id: number, address: string) => {
-    const handed = from instanceof WebPage ? from.openings.takeHanded(address) : undefined
-    if (!/^(https?|blob):/i.test(address)) return
+  messages.on('runtime:leadWindow', async (from, id: number, address: string) => {
+    if (!(from instanceof WebPage) || !/^(https?|blob):/i.test(address)) return
+    const handed = from.openings.takeHanded(address)
+    await from.parted
     known(from, id)
       ?.lead(address, { referrer: handed?.referrer ?? from.url, post: handed?.postBody })
       .catch(() => {})
   })
+  messages.on('runtime:disownWindow', (from, mark: string) => from instanceof WebPage && from.disown(mark))
 }

@@ -16,6 +16,7 @@ import type {
   Bounds,
   LoadFailure,
   LoadOptions,
+  OpenRequest,
   Page,
   PageEvents,
   PageKind,
@@ -118,12 +119,21 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   }
 
   opener: ShownPage | undefined
-  knowsOpener = false
+  /** What the opener calls this window. */
+  #mark: string | undefined
+  /** Windows that must not know this page. */
+  readonly #disowned = new Set<string>()
   #firstLoad: Promise<unknown> | undefined
-  setOpener(opener: Page, knowsOpener: boolean) {
+  /** Ends once the present document has no hold of a page that wants none. */
+  parted: Promise<unknown> = Promise.resolve()
+
+  get knowsOpener() {
+    return Boolean(this.opener && this.#mark && !this.opener.#disowned.has(this.#mark))
+  }
+  setOpener(opener: Page, mark?: string) {
     this.#firstLoad = new Promise<void>(done => this.once('started', done))
     this.opener = opener as ShownPage
-    this.knowsOpener = knowsOpener
+    this.#mark = mark
     this.on('loaded', () => opener.origin === this.origin && this.#tellOpener('loaded'))
     this.on('closed', () => this.#tellOpener('closed'))
     opener.on('closed', () => this.tellPage('windowChanged', opener.id, 'closed'))
@@ -131,6 +141,33 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   }
   #tellOpener(change: WindowChange) {
     this.opener?.tellPage('windowChanged', this.id, change)
+  }
+  disown(mark: string) {
+    this.#disowned.add(mark)
+    for (const page of this.core.pages.values()) {
+      if (page.opener !== this || page.#mark !== mark) continue
+      const tell = () => page.tellPage('windowChanged', this.id, 'closed')
+      tell()
+      // its document may have begun, and hear nothing yet
+      page.once('domReady', tell)
+      page.#preloadChange = page.installPreload().catch(() => {})
+    }
+  }
+
+  async #policy() {
+    const { status } = await this.channel.send('Network.getSecurityIsolationStatus', {
+      frameId: this.frameId,
+    })
+    return status.coop?.value ?? 'UnsafeNone'
+  }
+  /** A document may want to be apart from those of other sites, and then neither window knows the other one. */
+  async #part(opener: ShownPage) {
+    const [own, other] = await Promise.all([this.#policy(), opener.#policy()])
+    const isApart = own === other ? own !== 'UnsafeNone' && this.origin !== opener.origin : true
+    if (!isApart || (own === 'UnsafeNone' && other === 'SameOriginAllowPopups')) return
+    this.#tellOpener('closed')
+    if (this.#mark !== undefined) opener.disown(this.#mark)
+    this.opener = undefined
   }
 
   get answersForm() {
@@ -181,6 +218,12 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     return isNew
   }
 
+  /** Nobody may listen before the first document is there. */
+  async askForWindow(request: OpenRequest) {
+    for (let turn = 0; !this.hasListener('openRequested') && turn < 200; turn++) await sleep(50)
+    this.emit('openRequested', request)
+  }
+
   // What the browser tells.
 
   lineOpened() {
@@ -212,6 +255,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.crashed = false
     this.url = unreachableUrl ?? url + urlFragment
     if (!this.url.startsWith('about:blank')) this.#tellOpener('shown')
+    // what a page has written has the rules of that page
+    if (this.opener && /^https?:/.test(url)) this.parted = this.#part(this.opener).catch(() => {})
     this.#failure = unreachableUrl ? this.tellFailure(unreachableUrl) : undefined
     if (!unreachableUrl) void this.tellNavigation(false)
   }

@@ -27,7 +27,7 @@ export function takeReports({ messages, downloads, desktop, mayReadFile }: Core)
   on('open', (page, { url, frameName, features, click }: Asked) => {
     // a link or a form may want it, of which the browser has told more
     const handed = page instanceof WebPage ? page.openings.takeHanded(url) : undefined
-    page.emit('openRequested', {
+    void page.askForWindow({
       url,
       frameName,
       features,

@@ -180,7 +180,7 @@ export class WebViews {
       page.openings.takeHanded(url)
     }
     // A script may have used the same click.
-    page.emit('openRequested', { ...request, frameName, features: '', byUser: page.useClick(click) })
+    await page.askForWindow({ ...request, frameName, features: '', byUser: page.useClick(click) })
   }
 
   async #mayHave(page: WebPage | undefined, name: string, url: string) {

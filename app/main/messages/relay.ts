@@ -14,7 +14,7 @@ const asRecord = (value: unknown) => (isRecord(value) ? value : {})
 export function createRelay({ runtime, ctx }: Pick<Shell, 'runtime' | 'ctx'>) {
   const noteOpened = (opener: Page, opened: unknown) => {
     const { webContentsId = 0, proxyId } = asRecord(opened) as { webContentsId?: number; proxyId?: string }
-    runtime.page(webContentsId)?.setOpener(opener, Boolean(proxyId))
+    runtime.page(webContentsId)?.setOpener(opener, proxyId)
   }
 
   /** What web pages send, with what the shell itself knows of them. Nothing that they claim takes its place. */

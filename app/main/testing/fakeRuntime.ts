@@ -85,7 +85,8 @@ export class FakePage extends Emitter<AnyEvents> {
     this.bounds = args[0]
     this.calls.push({ name: 'setBounds', args })
   }
-  setOpener = (opener: Page, knowsOpener: boolean) => void Object.assign(this, { opener, knowsOpener })
+  setOpener = (opener: Page, mark?: string) =>
+    void Object.assign(this, { opener, knowsOpener: mark !== undefined })
   setVisible = (on: boolean) => void (this.visible = on)
   close() {
     this.closed = true

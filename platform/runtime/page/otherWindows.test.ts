@@ -11,13 +11,16 @@ function twoPages({ isForeign = false } = {}) {
   const copy = <Value>(value: Value) => JSON.parse(JSON.stringify(value)) as Value
   const lead = vi.fn<(page: number, address: string) => void>()
   const connect = (own: number, other: () => OtherWindows) =>
-    new OtherWindows({
-      use: (_, use) => (isForeign ? { error: 'foreign' } : copy(other().answer(own, copy(use)))),
-      lead,
-    })
+    new OtherWindows(
+      {
+        use: (_, use) => (isForeign ? { error: 'foreign' } : copy(other().answer(own, copy(use)))),
+        lead,
+      },
+      () => calls,
+    )
   const opener: OtherWindows = connect(1, () => opened)
   const opened = connect(2, () => opener)
-  const window = opened.openerAt(1, calls) as unknown as Record<string, never>
+  const window = opened.windowAt(1) as unknown as Record<string, never>
   return { window, lead, tell: (change: WindowChange) => opened.changed(1, change) }
 }
 

@@ -62,7 +62,10 @@ export class OtherWindows {
   readonly #origins = new WeakMap<object, { page: number; number: number }>()
   readonly #views: { page: () => number | undefined; view: object; from: Window; loaded?: () => void }[] = []
 
-  constructor(private readonly desk: WindowDesk) {}
+  constructor(
+    private readonly desk: WindowDesk,
+    private readonly callsOf: (page: number) => WindowCalls,
+  ) {}
 
   /** `isCopy`: the other page waits for this one's answer, and cannot be asked what is in it. */
   #hand(value: unknown, page: number, isCopy = false, depth = 0): Handed {
@@ -158,6 +161,7 @@ export class OtherWindows {
   changed(page: number, change: WindowChange) {
     this.#states.set(page, change)
     if (change === 'loaded') this.#find(page)?.loaded?.()
+    if (change === 'closed' && window.opener && window.opener === this.#find(page)?.view) window.opener = null
   }
   isClosed(page = 0) {
     return this.#states.get(page) === 'closed'
@@ -179,8 +183,9 @@ export class OtherWindows {
     this.#use(page, { of: 0, how: 'set', name }, value)
   }
 
-  /** The window of the page that has opened this one. */
-  openerAt(page: number, { close, focus, postMessage }: WindowCalls): Window {
+  /** Of a page that this one has not opened, or not since it was loaded. */
+  windowAt(page: number): Window {
+    const { close, focus, postMessage } = this.callsOf(page)
     const location = createLocation(
       () => this.addressOf(page),
       address => this.desk.lead(page, address),
@@ -220,9 +225,9 @@ export class OtherWindows {
   /** Messages of another page say from which window they come, and go to the one that knows it. */
   nameSources() {
     const name = (event: MessageEvent<unknown>) => {
-      const known = event.lastEventId ? this.#find(Number(event.lastEventId)) : undefined
-      if (!known) return
-      const { from, view } = known
+      const page = Number(event.lastEventId)
+      if (!page) return
+      const { from, view } = this.#find(page) ?? { from: window, view: this.windowAt(page) }
       const { data, origin } = event
       const told = from === window ? event : new MessageEvent('message', { data, origin })
       Object.defineProperty(told, 'source', { value: view })

@@ -27,14 +27,16 @@ const pageWorld = {
   /** On the page's `window`. */
   define: (members: object) => void Object.assign(window, members),
   replaceNotices: (desk: NoticeDesk) => replaceNotices(desk, false),
-  /** Once the client's own calls stand there: `open`, and those to the page that has opened this one. */
+  /** Once the client's own calls stand there: `open`, and those to windows that are open already. */
   connectWindows(keepClick: KeepClick, desk: WindowDesk, opener?: number) {
-    others = new OtherWindows(desk)
+    const given = window as { windowAt?: (page: number) => WindowCalls }
+    others = new OtherWindows(desk, given.windowAt!)
+    delete given.windowAt
     others.nameSources()
     const way: Way = [window.open.bind(window) as Open, keepClick, others, new Map()]
     Object.defineProperty(window, place, { value: way })
     replaceOpen(way)
-    if (opener && window.opener) window.opener = others.openerAt(opener, window.opener as WindowCalls)
+    if (opener) window.opener = others.windowAt(opener)
   },
   answer: (page: number, use: WindowUse) => others?.answer(page, use),
   windowChanged: (page: number, change: WindowChange) => others?.changed(page, change),

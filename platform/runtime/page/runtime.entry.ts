@@ -68,13 +68,13 @@ export default function start(
     id,
     kind,
     data,
-    opener,
     invoke,
     send: post,
     sendSync,
     on,
     openWindow: calls.open,
     leadWindow: (page: number, address: string) => port.send('runtime:leadWindow', page, address),
+    disownWindow: (mark: string) => port.send('runtime:disownWindow', mark),
     lastClick,
   }
   if (kind === 'guest') {

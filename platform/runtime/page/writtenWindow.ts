@@ -8,6 +8,8 @@ export interface OpenedWindow {
   focus(): void
   postMessage(data: unknown, target?: unknown): void
   load?(address: string): void
+  /** Its page shall know nothing of this one. */
+  disown?(): void
   /** Its number, once it is there. */
   readonly page?: number
 }
@@ -55,6 +57,7 @@ export function createWrittenWindow(
   const handlers = new Map<string, unknown>()
   let opened: OpenedWindow | null | undefined
   let isClosed = false
+  let isDisowned = false
   let writing: ReturnType<typeof setTimeout> | undefined
 
   let line: BroadcastChannel | undefined
@@ -80,7 +83,8 @@ export function createWrittenWindow(
     while (isLoaded && tasks.length) {
       const task = tasks.shift()!
       // the shell leads it to other pages, as it knows what a form sends there
-      if (typeof task === 'object' && !task.address.startsWith('blob:')) opened?.load?.(task.address)
+      if (typeof task === 'object' && !task.address.startsWith('blob:') && opened?.load)
+        opened.load(task.address)
       else line?.postMessage(task)
       if (typeof task === 'object') follow(task.address)
     }
@@ -95,12 +99,18 @@ export function createWrittenWindow(
     // it takes the place of what has been written just now
     clearTimeout(writing)
     writing = undefined
-    if (opened === undefined) {
+    if (line) tell({ address })
+    else if (opened?.load) opened.load(address)
+    else {
       opened = null
       follow(address)
       later(() => void (opened = open(address)))
-    } else if (line) tell({ address })
-    else opened?.load?.(address)
+      if (isDisowned) disown()
+    }
+  }
+  function disown() {
+    isDisowned = true
+    opened?.disown?.()
   }
   function showWritten() {
     show(URL.createObjectURL(new Blob([withBase(page.text())], { type: 'text/html;charset=utf-8' })))
@@ -156,6 +166,7 @@ export function createWrittenWindow(
       return String(name).startsWith('on') ? (handlers.get(String(name)) ?? null) : otherMember(name)
     },
     set(known, name, value) {
+      if (name === 'opener' && value === null) disown()
       const page = name === 'location' ? undefined : shownPage()
       if (page !== undefined) others!.set(page, String(name), value)
       else if (String(name).startsWith('on')) handlers.set(String(name), value)

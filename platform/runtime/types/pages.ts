@@ -81,8 +81,8 @@ export interface Page extends Events<PageEvents> {
   readonly opener: Page | undefined
   /** This one may use the other's window too. */
   readonly knowsOpener: boolean
-  /** From the next load on. */
-  setOpener(opener: Page, knowsOpener: boolean): void
+  /** From the next load on. `mark`: what the opener calls the window; without one this page knows nothing of it. */
+  setOpener(opener: Page, mark?: string): void
   /** What `runtime.data` is from the next load on. */
   setData(data: unknown): void
 
