@@ -40,8 +40,8 @@ export function accountRecords(chat: KWIMChat) {
     return recordsIn(answer?.list).map(withId)
   }
 
-  /** What fails stays in the queue, and is tried again for this user. */
-  async function sendBatch(lookups: Map<string, Lookup>) {
+  /** What fails is tried again for this user. */
+  async function send(lookups: Map<string, Lookup>) {
     const report = (message: string) => (err: unknown) => logger.error({ message, extra: { err } })
     const ids = [...lookups.keys()]
     const asker = chat.getUserID()
@@ -56,21 +56,11 @@ export function accountRecords(chat: KWIMChat) {
     } catch (err) {
       logger.error({ message: '订阅号信息批量查询失败', extra: { err, ids } })
       answerAll(lookups, ({ error }) => error?.(errorText(err)), report('处理订阅号信息失败回调异常'))
-      if (asker && chat.getUserID() === asker) queue.putBack(lookups, err)
+      if (asker && chat.getUserID() === asker) throw err
     }
   }
 
-  const queue = new LookupQueue<Lookup>({
-    clock,
-    pause: PAUSE,
-    limit,
-    send(lookups) {
-      const all = [...lookups]
-      for (let start = 0; start < all.length; start += limit) {
-        void sendBatch(new Map(all.slice(start, start + limit)))
-      }
-    },
-  })
+  const queue = new LookupQueue<Lookup>({ clock, pause: PAUSE, limit, send })
 
   const readAccounts = operation(({ ids }: { ids: string[] }) => Array.isArray(ids) && fetchAccounts(ids))
 

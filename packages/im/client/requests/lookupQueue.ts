@@ -1,9 +1,9 @@
 import type { Clock } from '#common/clock'
-import { RetryScheduler } from '#common/retryScheduler'
 import { lastingRefusal } from '#http/serviceError'
+import { untilDone } from '#http/untilAnswered'
 
-const FAILED = 'lookups'
-const LONGEST_PAUSE = 60_000
+/** In ms, before what has failed is asked for again. After that the pauses grow. */
+const FIRST_PAUSE = 500
 
 interface Rules<Lookup> {
   clock: Clock
@@ -11,67 +11,100 @@ interface Rules<Lookup> {
   pause: number
   /** So many are sent at once, without a pause. */
   limit: number
-  send: (lookups: Map<string, Lookup>) => void
+  /** Rejects where they are to be sent again. */
+  send: (lookups: Map<string, Lookup>) => void | Promise<void>
 }
 
-/** Collects lookups by id, so that one request serves many. Those that come while it is under way wait anew. */
+interface Entry<Lookup> {
+  id: string
+  lookup: Lookup
+  isRefused: (reason: unknown) => boolean
+}
+
+/**
+ * Collects lookups by id, so that one request serves many. Those that come while it is under way wait anew. What fails is
+ * sent again until the service has answered it or keeps refusing it, and apart from what is new: neither holds up the other.
+ */
 export class LookupQueue<Lookup> {
-  private waiting = new Map<string, Lookup>()
+  private waiting = new Map<string, Entry<Lookup>>()
+  private failed = new Map<string, Entry<Lookup>>()
   private cancelPause = () => {}
-  private readonly isRefused = lastingRefusal()
+  private isRepeating = false
 
-  private readonly scheduler: RetryScheduler
-
-  constructor(private readonly rules: Rules<Lookup>) {
-    this.scheduler = new RetryScheduler(rules.clock)
-  }
+  constructor(private readonly rules: Rules<Lookup>) {}
 
   get length(): number {
-    return this.waiting.size
+    return this.waiting.size + this.failed.size
   }
 
   /** False when a lookup of the same id waits already: that one stays. */
   add(id: string, lookup: Lookup): boolean {
-    if (this.waiting.has(id)) return false
-    this.waiting.set(id, lookup)
+    if (this.waiting.has(id) || this.failed.has(id)) return false
+    this.waiting.set(id, { id, lookup, isRefused: lastingRefusal() })
     this.cancelPause()
-    if (this.length >= this.rules.limit) this.sendNow()
-    else this.cancelPause = this.rules.clock.after(this.rules.pause, () => this.sendNow())
+    if (this.waiting.size >= this.rules.limit) void this.sendWaiting()
+    else this.cancelPause = this.rules.clock.after(this.rules.pause, () => void this.sendWaiting())
     return true
-  }
-
-  /**
-   * Puts back what failed. It goes out with the next lookups, or else after ever longer pauses, and not for ever where
-   * the service refuses it.
-   */
-  putBack(lookups: Iterable<[string, Lookup]>, reason?: unknown): void {
-    if (this.isRefused(reason)) return
-    for (const [id, lookup] of lookups) if (!this.waiting.has(id)) this.waiting.set(id, lookup)
-    if (this.scheduler.events.has(FAILED)) return
-    this.scheduler.registTimeoutHandler({
-      event: FAILED,
-      maxRetryInterval: LONGEST_PAUSE,
-      retryMethod: grow => {
-        grow()
-        if (this.length) this.sendNow()
-        else this.scheduler.unRegistTimeoutHandler(FAILED)
-      },
-    })
   }
 
   /** Forgets whatever waits. */
   clear(): void {
     this.cancelPause()
-    this.scheduler.unRegistTimeoutHandler(FAILED)
     this.waiting.clear()
+    this.failed.clear()
   }
 
+  /** Also what has failed, without its pause. */
   sendNow(): void {
+    void this.sendWaiting()
+    void this.sendFailed()
+  }
+
+  /** A service that answers what is new is asked for the rest at once. */
+  private async sendWaiting(): Promise<void> {
     this.cancelPause()
-    if (!this.length) return
-    const lookups = this.waiting
-    this.waiting = new Map()
-    this.rules.send(lookups)
+    const entries = [...this.waiting.values()]
+    this.waiting.clear()
+    if (entries.length && (await this.send(entries))) await this.sendFailed()
+  }
+
+  /** Whether any of it was answered. */
+  private async sendFailed(): Promise<boolean> {
+    const entries = [...this.failed.values()]
+    this.failed.clear()
+    const sent: Promise<boolean>[] = []
+    while (entries.length) sent.push(this.send(entries.splice(0, this.rules.limit)))
+    return (await Promise.all(sent)).includes(true)
+  }
+
+  /** Whether it was answered. */
+  private async send(entries: Entry<Lookup>[]): Promise<boolean> {
+    const sending = this.rules.send(new Map(entries.map(({ id, lookup }) => [id, lookup])))
+    try {
+      await sending
+      return true
+    } catch (reason) {
+      for (const entry of entries) {
+        if (!entry.isRefused(reason) && !this.waiting.has(entry.id)) this.failed.set(entry.id, entry)
+      }
+      this.repeat()
+      return false
+    }
+  }
+
+  private repeat(): void {
+    if (this.isRepeating || !this.failed.size) return
+    this.isRepeating = true
+    const { clock } = this.rules
+    /** A service that has answered some of it is asked for the rest as soon as at first. */
+    const attempt = async () => {
+      const isAnswered = await this.sendFailed()
+      if (this.failed.size && !isAnswered) return false
+      this.isRepeating = false
+      this.repeat()
+      return true
+    }
+    clock.after(FIRST_PAUSE, () => untilDone(attempt, { event: 'lookups', clock }))
   }
 }
 

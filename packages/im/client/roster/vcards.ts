@@ -28,7 +28,7 @@ export function vCards(chat: KWIMChat) {
     return new Map(cards.map(card => [card.id, card]))
   }
 
-  /** What fails is told, stays in the queue, and is tried again for this user. */
+  /** What fails is told, and is tried again for this user. */
   async function send(lookups: Map<string, Lookup>) {
     const report = (message: string) => (err: unknown) => chat.log(message, 0, err)
     const asker = chat.getUserID()
@@ -41,7 +41,7 @@ export function vCards(chat: KWIMChat) {
       )
     } catch (reason) {
       answerAll(lookups, ({ error }) => error?.(errorText(reason)), report('ErrorHandleBatchVCardsError.'))
-      if (asker && chat.getUserID() === asker) queue.putBack(lookups, reason)
+      if (asker && chat.getUserID() === asker) throw reason
     }
   }
 

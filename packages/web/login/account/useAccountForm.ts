@@ -103,7 +103,7 @@ export function useAccountForm(
     if (isError(reply)) {
       if (!isTold) Toast(failureText(reply))
       isTold = true
-      return false
+      return reply
     }
     countries.value = (reply ?? []).flatMap(record =>
       Object.entries(record).map(([code, name]) => ({ code, name })),

@@ -32,20 +32,21 @@ export function useTerms(focusSubmit: () => void) {
 
   async function loadClauses() {
     const language = useCommonStore().language.alias || 'zh_CN'
-    let isThere = false
+    let outcome: unknown
     await serviceApi.login.getPrivacyClause({
       id: productConstants.appModelId,
       language,
       success(clauses) {
-        isThere = true
+        outcome = true
         for (const { type, name, url } of clauses ?? []) {
           const clause = type === 1 ? privacy : terms
           // a link without a name could not be seen
           clause.value = { name: nameIn(name, language) || clause.value.name, url }
         }
       },
+      error: reason => void (outcome = reason),
     })
-    return isThere
+    return outcome
   }
   loadSurely(loadClauses)
 

@@ -70,7 +70,7 @@ export function categorySearch({ host, runs, results, tellOnce }: Parts) {
       if (type === 'contacts') tellOnce(error)
       if (!isFilled) errorFun(category)
       runs.end(category, true)
-      runs.retry(category, () => void search(type, { page, isQuiet: true }))
+      runs.retry(category, () => void search(type, { page, isQuiet: true }), error)
     }
   }
 }

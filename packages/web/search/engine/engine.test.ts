@@ -145,6 +145,27 @@ it('says once what the service said, asks again, and leaves the other categories
   expect(results().contacts.hasFailed).toBe(false)
 })
 
+it('ends to ask for what the service keeps refusing, until the user looks for something else', async () => {
+  const forbidden = new ServiceError({ code: 403, message: '没有权限', response: { status: 403 } })
+  search.service.searchMember.mockResolvedValue(forbidden)
+  await search.look('员工')
+  const pass = async () => {
+    for (let time = 0; time < 1200; time += 2) {
+      search.clock.advance(2000)
+      await flushPromises()
+    }
+  }
+  await pass()
+  const { length } = search.service.searchMember.mock.calls
+  await pass()
+  expect(search.service.searchMember).toHaveBeenCalledTimes(length)
+  expect(results().contacts.hasFailed).toBe(true)
+  search.service.searchMember.mockResolvedValueOnce(forbidden).mockResolvedValue(members(1, 1))
+  await search.look('员工1')
+  await pass()
+  expect(results().contacts.data).toHaveLength(1)
+})
+
 it('ends at once without a network, and looks again when there is one', async () => {
   const common = useCommonStore()
   common.update_on_line(false)

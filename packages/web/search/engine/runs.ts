@@ -2,6 +2,7 @@ import { onScopeDispose } from 'vue'
 import type { Clock } from '#common/clock'
 import { growingPause } from '#common/growingPause'
 import { newestRequest } from '#common/newestRequest'
+import { lastingRefusal } from '#http/serviceError'
 import type { CategoryKey, SearchCategory } from '../types'
 
 /** After so long, what stands below a category waits for it no longer. */
@@ -13,6 +14,7 @@ function newRun(clock: Clock) {
     newest: newestRequest(),
     isBusy: false,
     pause: growingPause(2000, 30_000),
+    isRefused: lastingRefusal(),
     after(time: number, run: () => void) {
       cancel()
       cancel = clock.after(time, run)
@@ -40,6 +42,7 @@ export function categoryRuns(clock: Clock) {
     begin(category: SearchCategory, isQuiet = false): () => boolean {
       const run = runOf(category.type)
       run.isBusy = true
+      if (!isQuiet) run.isRefused = lastingRefusal()
       category.isLoading ||= !isQuiet
       category.isSlow = false
       run.after(slowAfter, () => void (category.isSlow = category.isLoading))
@@ -58,10 +61,14 @@ export function categoryRuns(clock: Clock) {
 
     isBusy: (type: CategoryKey) => runOf(type).isBusy,
 
-    /** Asks again, each time later. A request that comes before takes its place. */
-    retry({ type }: SearchCategory, ask: () => void): void {
+    /**
+     * Asks again, each time later, and not for ever where the service refuses it. A request that comes before takes its
+     * place.
+     */
+    retry({ type }: SearchCategory, ask: () => void, reason?: unknown): void {
       const run = runOf(type)
-      run.after(run.pause.next(), ask)
+      if (run.isRefused(reason)) run.isBusy = false
+      else run.after(run.pause.next(), ask)
     },
 
     /** Nothing that is on its way is wanted any more. */
