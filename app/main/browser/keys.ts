@@ -17,6 +17,7 @@ interface Keys {
 export function hearTabKeys(page: Page, keys: Keys) {
   const actions: Record<string, () => void> = {
     [`${command}+R`]: keys.refresh,
+    F5: keys.refresh,
     [`${command}+W`]: keys.remove,
     [devTools]: keys.openDevTools,
     ...Object.fromEntries(digits.map(digit => [`${command}+${digit}`, () => keys.switchTo(digit)])),
