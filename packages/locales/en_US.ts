@@ -2207,6 +2207,7 @@ const table: LanguageTable = {
   屏蔽此网页的消息: 'Block messages of this page',
   '重新加载会再次提交表单，之前的操作可能会重复。是否继续？':
     'Reloading sends the form again, and may repeat what it did. Continue?',
+  需要重新提交表单才能显示此页面: 'Only sending the form again can show this page',
   重新提交: 'Send again',
   '登录 <%=host%> 的用户名：': 'User name for <%=host%>:',
   '登录 <%=host%> 的密码：': 'Password for <%=host%>:',

@@ -2077,6 +2077,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   '<%=host%> 显示：': 'UID:P_XTPC-FE_DF4315918AAE12BF',
   屏蔽此网页的消息: 'UID:P_XTPC-FE_AA3A56071E8F65D0',
   '重新加载会再次提交表单，之前的操作可能会重复。是否继续？': 'UID:P_XTPC-FE_85FFF3445D8DEBB1',
+  需要重新提交表单才能显示此页面: 'UID:P_XTPC-FE_ACA2916E05256919',
   重新提交: 'UID:P_XTPC-FE_74B7AD0B3C35F1F9',
   '登录 <%=host%> 的用户名：': 'UID:P_XTPC-FE_96BD1C5D9EE86BDC',
   '登录 <%=host%> 的密码：': 'UID:P_XTPC-FE_3716F91E5863EE04',

@@ -31,6 +31,7 @@ const codes: Record<string, number> = {
   ERR_UNSAFE_PORT: -312,
   ERR_INVALID_RESPONSE: -320,
   ERR_EMPTY_RESPONSE: -324,
+  ERR_CACHE_MISS: -400,
 }
 
 const failed = -2

@@ -6,6 +6,9 @@ const crashPause = 60_000
 const failurePause = 300_000
 /** The browser's number of a load that another one replaced. */
 const replaced = -3
+/** Of a step to the answer of a form, which was not to be kept. */
+const unkept = -400
+const sendsAgain = '需要重新提交表单才能显示此页面'
 
 /** A page that crashed or did not load comes back by itself, but not again and again. */
 export function keepAlive(
@@ -56,7 +59,10 @@ export function keepAlive(
     const { code, description, url } = failure
     logger.warn('did-fail-load', { code, description, url })
     if (code === replaced) return
-    if (webContents.answersForm) return void offerReload(`${description} (${code})`)
+    if (webContents.answersForm) {
+      const isUnkept = code === unkept
+      return void offerReload(isUnkept ? shell.getLang(sendsAgain) : `${description} (${code})`)
+    }
     if (now() - failedAt > failurePause) {
       failedAt = now()
       webContents.reload()

@@ -46,6 +46,7 @@ export function useComeback({ evaluate, reload, failed }: Parts) {
 
   return {
     isErrorPage,
+    showError,
     showFailure,
     /** A page is asked for. */
     begin() {

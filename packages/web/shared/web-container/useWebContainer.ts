@@ -55,6 +55,8 @@ type Emit = <Name extends keyof WebContainerEvents>(event: Name, ...values: WebC
 type Props = WebContainerProps & Required<Pick<WebContainerProps, 'injectTheme' | 'syncCookies'>>
 
 const replacedLoad = -3
+/** Of a step to the answer of a form, which was not to be kept. */
+const unkeptAnswer = -400
 
 /** How the first page of a new view begins. One that somebody empties bears no mark. */
 const firstPage = 'about:blank#'
@@ -89,6 +91,8 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     },
   })
   const { isErrorPage, showFailure } = comeback
+  /** The page on show would have to be asked for by its form again, which the user decides. */
+  const wantsForm = ref(false)
   /** Where the page that was asked for ended up. */
   let beginning = ''
 
@@ -213,7 +217,10 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
         validatedURL: withoutQuery(url),
       },
     })
-    if (code !== replacedLoad && mainFrame) showFailure()
+    if (code === replacedLoad || !mainFrame) return
+    wantsForm.value = code === unkeptAnswer
+    if (wantsForm.value) comeback.showError()
+    else showFailure()
   }
 
   /** Since when there has been a page. */
@@ -356,6 +363,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
     hostedPage: talk.hostedPage,
     loading,
     isErrorPage,
+    wantsForm,
     /** Of the page that is shown. */
     address,
     loadURL,

@@ -172,6 +172,19 @@ it('shows nobody the bare answer of a service that fails, and asks again', async
   vi.useRealTimers()
 })
 
+it('sends no form again by itself for an answer that was not to be kept', async () => {
+  vi.useFakeTimers()
+  const { host, guest } = await open()
+  guest.view.reload = vi.fn()
+  guest.emit('failed', { ...failure, code: -400 })
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect([host.text(), guest.loaded.length]).toEqual(['需要重新提交表单才能显示此页面 重新加载', 1])
+  await host.get('.again').trigger('click')
+  // which asks him first
+  expect(guest.view.reload).toHaveBeenCalledOnce()
+  vi.useRealTimers()
+})
+
 it('shows a page that comes after the failed one by itself, and lets it stay', async () => {
   vi.useFakeTimers()
   const { host, guest } = await open()
