@@ -38,7 +38,7 @@ let orders = 0
 const asked: string[] = []
 const site = createServer((request, response) => {
   if (request.method === 'POST') orders++
-  asked.push(`${request.method} ${request.url}`)
+  asked.push(`${request.method} ${request.url} ${request.headers.origin ?? ''}`.trim())
   response.setHeader('Content-Type', 'text/html')
   if (request.url === '/apart') response.setHeader('Cross-Origin-Opener-Policy', 'same-origin')
   response.end(
@@ -146,7 +146,10 @@ it('sends a form into the window that waits for it, and lets nobody else lead th
     document.forms[0].submit()
   }`)
   await expect.poll(() => bank.url).toBe(`${address}pay`)
-  expect(asked.filter(line => !line.includes('favicon')).slice(-2)).toEqual(['GET /waiting', 'POST /pay'])
+  expect(asked.filter(line => !line.includes('favicon')).slice(-2)).toEqual([
+    'GET /waiting',
+    `POST /pay ${address.slice(0, -1)}`,
+  ])
   await bank.evaluate(`opener.postMessage({ type: 'paid' }, '*')`)
   await expect.poll(() => shop.evaluate('heard')).toEqual(['paid'])
 

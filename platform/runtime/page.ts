@@ -47,6 +47,9 @@ const failureReason = `new Promise(done => {
 /** Nobody drops more, and each is a question to the browser. */
 const mostFiles = 10_000
 
+/** Milliseconds for which a page waits before it leads its opener on: as a rule its document is there by then. */
+const longestPart = 1000
+
 /** Milliseconds. A page that answers later is taken for one that stands still. */
 const longestScript = 5000
 
@@ -162,6 +165,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   }
   /** A document may want to be apart from those of other sites, and then neither window knows the other one. */
   async #part(opener: ShownPage) {
+    // the browser may still tell of the document before
+    await Promise.race([new Promise<void>(done => this.once('domReady', done)), sleep(longestPart)])
     const [own, other] = await Promise.all([this.#policy(), opener.#policy()])
     const isApart = own === other ? own !== 'UnsafeNone' && this.origin !== opener.origin : true
     if (!isApart || (own === 'UnsafeNone' && other === 'SameOriginAllowPopups')) return

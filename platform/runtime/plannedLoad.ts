@@ -6,6 +6,7 @@ interface Form {
   url: string
   body: Uint8Array
   contentType?: string
+  origin?: string
 }
 
 /** As requests name it: the place within the page stays with the browser. */
@@ -25,9 +26,12 @@ export class PlannedLoad {
   }
   takeForm(url: string) {
     if (this.#form?.url !== url) return undefined
-    const { body, contentType = 'application/x-www-form-urlencoded' } = this.#form
+    const { body, contentType = 'application/x-www-form-urlencoded', origin } = this.#form
     this.#form = undefined
-    return { postData: binary(body), contentType }
+    return {
+      postData: binary(body),
+      headers: { 'Content-Type': contentType, ...(origin && { Origin: origin }) },
+    }
   }
 
   /** The answer to the next load of the address is a download, whatever it says. */

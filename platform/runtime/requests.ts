@@ -179,7 +179,7 @@ export class Requests {
       // a form of any page may lead here
       const sent = { ...paused, request: { ...request, method: 'POST' } }
       const less = await this.#lessCookies(guarded, sent)
-      const headers = joinHeaders(request.headers, { ...less, 'Content-Type': form.contentType })
+      const headers = joinHeaders(request.headers, { ...less, ...form.headers })
       await channel.send('Fetch.continueRequest', {
         requestId,
         method: 'POST',

@@ -172,7 +172,9 @@ export class WebViews {
       url,
       disposition: dispositions[disposition] ?? 'default',
       referrer: headers.Referer ?? '',
-      postBody: body ? { body, contentType: headers['Content-Type'] ?? '' } : undefined,
+      postBody: body
+        ? { body, contentType: headers['Content-Type'] ?? '', origin: headers.Origin }
+        : undefined,
     }
     if (isHeld) {
       page.openings.hand({ ...request, click })
