@@ -60,9 +60,9 @@ it('signs in with a link before the saved token, and once for one link', async (
   $eventbus.$emit('onLoginByToken', 'abc')
   await vi.waitFor(() => expect(settle).toHaveBeenCalledTimes(1))
   await flushPromises()
-  expect([paths(), asked('store-remove'), state.value]).toEqual([
+  expect([paths(), asked('store-remove').at(-1), state.value]).toEqual([
     ['shortTokenLogin'],
-    [{ key: 'app-scheme-url' }],
+    { key: 'app-scheme-url' },
     '',
   ])
 })
@@ -79,6 +79,9 @@ it.each([
   const { settle, paths } = await open({ link: 'zeq://x/start/abc', token: 'T', member_id })
   if (answer) {
     await vi.waitFor(() => expect(box()?.textContent).toContain('李雷'))
+    // the same link, opened again, leaves the question to him
+    $eventbus.$emit('onLoginByToken', 'abc')
+    await flushPromises()
     expect(settle).not.toHaveBeenCalled()
     press(answer)
   }

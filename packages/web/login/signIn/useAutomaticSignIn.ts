@@ -66,15 +66,21 @@ export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: (
     if (isNewest()) state.value = isUnreachable(answer) ? 'failed' : ''
   }
 
-  /** Two readers may find the same link; its token starts one sign-in. */
-  async function onLoginByToken(shortVltAccessToken: string) {
-    if (shortVltAccessToken === tokenAtWork) return
-    tokenAtWork = shortVltAccessToken
+  /** Two readers may find the same link, and who waits opens it again: its token works once, and starts one sign-in. */
+  async function onLoginByToken(token: string) {
+    // a later start would find it
+    void askShell('store-remove', linkKey).catch(() => {})
+    if (token === tokenAtWork) return
+    tokenAtWork = token
+    await signInWithLink(token).finally(() => {
+      if (tokenAtWork === token) tokenAtWork = ''
+    })
+  }
+
+  async function signInWithLink(shortVltAccessToken: string) {
     const isNewest = begin()
-    await askShell('store-remove', linkKey).catch(() => {})
     const repeat = () => serviceApi.login.shortTokenLogin({ shortVltAccessToken })
     const answer = await repeat()
-    tokenAtWork = ''
     const staysHimself = !isError(answer) && isNewest() && !(await mayTakePlace(answer))
     if (!isNewest()) return
     if (staysHimself) return signInWithSavedToken()
