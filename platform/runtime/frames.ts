@@ -32,6 +32,8 @@ export class Frames {
   readonly #current = new Map<ShownPage, Line>()
   /** Synchronous calls of documents that the browser has not told of yet. */
   readonly #early = new Map<ShownPage, ((line: Line) => void)[]>()
+  /** Whose document each frame shows, also within web pages. */
+  readonly #origins = new Map<string, string>()
   #lastAsked = 0
 
   constructor(
@@ -57,6 +59,18 @@ export class Frames {
   /** The frame may lie inside a web page. */
   pageAround(frameId: string) {
     return this.#pages.get(frameId) ?? [...this.#pages.values()][0]
+  }
+
+  /** Frames of other sites have channels of their own. */
+  hearOrigins(channel: Channel) {
+    channel.on('Page.frameNavigated', ({ frame }) => this.#origins.set(frame.id, frame.securityOrigin))
+    channel.on(
+      'Page.frameDetached',
+      ({ frameId, reason }) => reason === 'remove' && this.#origins.delete(frameId),
+    )
+  }
+  originOf(frameId: string) {
+    return this.#origins.get(frameId)
   }
 
   contextOf(page: ShownPage) {

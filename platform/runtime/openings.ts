@@ -87,8 +87,14 @@ export class Openings {
   /** Links clicked with the middle button, or while a key was held. The browser does not say who has done so. */
   readonly #links = new Map<string, Promise<number>>()
 
+  /** What to call when a frame with a process of its own is gone. */
+  readonly #frames = new Map<string, () => void>()
+
   /** Frames of other sites have processes of their own. They get these scripts, as those of the page's site do. */
-  constructor(private readonly scripts: () => readonly { source: string; worldName?: string }[]) {}
+  constructor(
+    private readonly scripts: () => readonly { source: string; worldName?: string }[],
+    private readonly guard: (frame: Channel, gone: Promise<void>) => void,
+  ) {}
 
   watch(channel: Channel, isOfPage = true) {
     channel.on('Page.windowOpen', ({ url, userGesture, windowFeatures }) => {
@@ -108,13 +114,18 @@ export class Openings {
     channel.on('Target.attachedToTarget', ({ sessionId }) => {
       const frame = channel.connection.channel(sessionId)
       this.watch(frame, false)
+      this.guard(frame, new Promise(done => this.#frames.set(sessionId, done)))
       for (const script of this.scripts()) {
         frame.tellBrowser('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true })
       }
       frame.tellBrowser('Runtime.enable')
       frame.tellBrowser('Runtime.runIfWaitingForDebugger')
     })
-    channel.on('Target.detachedFromTarget', ({ sessionId }) => channel.connection.forget(sessionId))
+    channel.on('Target.detachedFromTarget', ({ sessionId }) => {
+      this.#frames.get(sessionId)?.()
+      this.#frames.delete(sessionId)
+      channel.connection.forget(sessionId)
+    })
     channel.tellBrowser('Page.enable')
     channel.tellBrowser('Target.setAutoAttach', {
       autoAttach: true,

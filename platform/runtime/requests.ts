@@ -38,10 +38,11 @@ interface Guarded {
   isOwn: boolean
   /** Origins of the packages that it was given. */
   packages: Set<string>
-  /** Other ports of the service's hosts, from which it shows pages. */
-  otherPorts: Set<string>
-  /** It has shown a page of somebody else that the browser takes for one of the service's site. */
-  hasNeighbour?: boolean
+  /**
+   * It may show a page of somebody else that the browser takes for one of the service's site. Others are not watched:
+   * the browser hands over the bodies of all requests, and dies of a film that is sent in one piece.
+   */
+  hasNeighbour: boolean
   /** Own pages. */
   cookies?: AnsweredCookies
   planned: PlannedLoad
@@ -71,7 +72,14 @@ export class Requests {
     for (const guarded of this.#guarded) this.#watch(guarded)
   }
 
-  guard(channel: Channel, frames: Frames, session: BrowserSession, gone: Promise<void>) {
+  /** `isFrame`: a part of a page that has a process of its own. */
+  guard(
+    channel: Channel,
+    frames: Frames,
+    session: BrowserSession,
+    gone: Promise<void>,
+    { isFrame = false } = {},
+  ) {
     const isOwn = session.partition === ''
     const cookies = isOwn ? new AnsweredCookies(channel, session.cookies) : undefined
     const guarded: Guarded = {
@@ -80,7 +88,7 @@ export class Requests {
       session,
       isOwn,
       packages: new Set(),
-      otherPorts: new Set(),
+      hasNeighbour: isFrame,
       planned: new PlannedLoad(),
       kept: new Map(),
       elsewhere: new Map(),
@@ -92,6 +100,9 @@ export class Requests {
         channel.tellBrowser('Fetch.failRequest', { requestId: request.requestId, errorReason: 'Failed' }),
       )
     })
+    frames.hearOrigins(channel)
+    // the browser may have the page without asking for it: from its site's own worker, or from the page before
+    if (!isOwn) channel.on('Page.frameStartedNavigating', ({ url }) => this.#knowNeighbour(guarded, url))
     this.logins.answer(channel, frames, isOwn)
     this.#watch(guarded)
     void gone.then(() => this.#guarded.delete(guarded))
@@ -122,7 +133,7 @@ export class Requests {
     this.#watch(guarded)
   }
 
-  #watch({ channel, session, isOwn, packages, otherPorts, hasNeighbour, planned }: Guarded) {
+  #watch({ channel, session, isOwn, packages, hasNeighbour, planned }: Guarded) {
     const patterns: Pattern[] = [{ urlPattern: syncAddress }]
     if (isOwn) {
       patterns.push({ urlPattern: `${this.core.origin}${filePath}*` })
@@ -132,8 +143,9 @@ export class Requests {
     } else {
       patterns.push({ urlPattern: 'http*', resourceType: 'Document' })
     }
-    for (const origin of [...packages, ...otherPorts]) patterns.push({ urlPattern: `${origin}/*` })
-    if (isOwn || packages.size || hasNeighbour) {
+    for (const origin of packages) patterns.push({ urlPattern: `${origin}/*` })
+    if (hasNeighbour) patterns.push(...this.service.patterns)
+    else if (isOwn || packages.size) {
       for (const origin of this.service.origins) patterns.push({ urlPattern: `${origin}/*` })
     }
     if (packages.size) {
@@ -159,7 +171,9 @@ export class Requests {
     const { origin } = new URL(request.url)
     if (packages.has(origin)) return this.#answerPackage(channel, paused, origin)
     if (packages.size && request.url.startsWith(drawingAddress)) return this.#fetchFor(channel, paused)
-    const isCallOfPackage = resourceType !== 'Document' && packages.has(request.headers.Origin ?? '')
+    const isOfService = this.service.isOfService(request.url)
+    const isCallOfPackage =
+      isOfService && resourceType !== 'Document' && packages.has(request.headers.Origin ?? '')
     if (isResponse(paused)) {
       if (isOwn || isCallOfPackage) return this.#openResponse(guarded, paused)
       this.#putBack(guarded, paused)
@@ -192,8 +206,7 @@ export class Requests {
     if (isCallOfPackage) return this.#callService(guarded, paused)
     if (!isOwn) {
       const isDocument = resourceType === 'Document'
-      const isOfService = this.service.isOfService(request.url)
-      if (isDocument && !this.service.isPageOfService(request.url)) this.#knowNeighbour(guarded, request.url)
+      if (isDocument) this.#knowNeighbour(guarded, request.url)
       const led = this.#withLeader(guarded, paused)
       // a sign-in may have several steps, of which the service itself leads to the next
       const isStep = led === paused && paused.redirectedRequestId !== undefined
@@ -244,11 +257,7 @@ export class Requests {
   }
 
   #knowNeighbour(guarded: Guarded, url: string) {
-    const { hostname, origin } = new URL(url)
-    const isOtherPort =
-      this.service.hosts.has(hostname) && !this.service.isOfService(url) && !guarded.otherPorts.has(origin)
-    if (!isOtherPort && (guarded.hasNeighbour || !this.service.isNeighbour(url))) return
-    if (isOtherPort) guarded.otherPorts.add(origin)
+    if (guarded.hasNeighbour || !this.service.isNeighbour(url)) return
     guarded.hasNeighbour = true
     this.#watch(guarded)
   }

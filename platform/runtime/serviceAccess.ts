@@ -32,16 +32,21 @@ export class ServiceAccess {
   get hosts() {
     return new Set(this.origins.map(origin => new URL(origin).hostname))
   }
+  /** All that the browser asks for with cookies of the service's hosts, which know no ports. */
+  get patterns() {
+    return [...this.hosts].flatMap(host =>
+      [`*://${host}/*`, `*://${host}:*`].map(urlPattern => ({ urlPattern })),
+    )
+  }
   isOfService(url: string) {
     return this.origins.includes(new URL(url).origin)
   }
-  /** A page of somebody else may lie on the service's hosts, too: among the files that members have uploaded. */
-  isPageOfService(url: string) {
-    return this.isOfService(url) && this.#rules.takesSession(url, 'caller')
-  }
-  /** Whether the browser takes the address for one of the service's site. */
+  /** Whether the browser takes a page of somebody else for one of the service's site. */
   isNeighbour(url: string) {
-    const { hostname } = new URL(url)
+    const origin = originOf(url) ?? ''
+    // somebody else's may lie on the service's hosts, too: among the files that members have uploaded
+    if (!URL.canParse(origin) || this.takesSession(origin, 'caller')) return false
+    const { hostname } = new URL(origin)
     return [...this.hosts].some(host => isSameSite(host, hostname))
   }
 
@@ -53,13 +58,13 @@ export class ServiceAccess {
   /** Any page may lead the user to the service, and ask it for something. Only pages of its own do so as the user. */
   #isAskedByService({ request: { url, headers }, resourceType, frameId }: Paused, frames?: Frames) {
     const from = valueOf(headers, 'Referer') ?? ''
-    const page = frames?.pageOf(frameId)?.url ?? ''
     if (resourceType === 'Document') {
+      const page = frames?.pageOf(frameId)?.url ?? ''
       // pages may tell their host alone
       const leading = originOf(page) === originOf(from) ? page : from
       return originOf(from) === originOf(url) && this.#rules.takesSession(leading, 'page')
     }
-    const asking = valueOf(headers, 'Origin') ?? (from || page)
+    const asking = valueOf(headers, 'Origin') ?? (from || (frames?.originOf(frameId) ?? ''))
     return this.#rules.takesSession(asking, 'caller')
   }
 
@@ -101,10 +106,7 @@ export class ServiceAccess {
    * shared ones never begin.
    */
   guardWorker({ info, channel, run }: Target) {
-    const from = originOf(info.url) ?? ''
-    const isForeign =
-      URL.canParse(from) && this.isNeighbour(from) && !this.#rules.takesSession(from, 'caller')
-    if (!isForeign) return run(() => {})
+    if (!this.isNeighbour(info.url) || this.#rules.takesSession(info.url, 'caller')) return run(() => {})
     if (info.type === 'shared_worker') {
       return this.core.browser.tellBrowser('Target.closeTarget', { targetId: info.targetId })
     }
@@ -118,7 +120,6 @@ export class ServiceAccess {
       const views = [...this.core.pages.values()].filter(page => page.kind !== 'own' && page.isAttached)
       void this.lessCookies(paused, ...views.map(page => page.heldFrames)).then(go, () => go({ Cookie: '' }))
     })
-    const patterns = [from, ...this.origins].map(origin => ({ urlPattern: `${origin}/*` }))
-    run(send => send('Fetch.enable', { patterns }))
+    run(send => send('Fetch.enable', { patterns: this.patterns }))
   }
 }

@@ -21,7 +21,10 @@ export class WebPage extends EmbeddedPage {
     super(core, kind, session, data, holder)
   }
 
-  readonly openings = new Openings(() => this.core.preloads.scripts(this.start))
+  readonly openings = new Openings(
+    () => this.core.preloads.scripts(this.start),
+    (frame, gone) => this.core.requests.guard(frame, this.heldFrames, this.session, gone, { isFrame: true }),
+  )
 
   mayTalk() {
     return true
