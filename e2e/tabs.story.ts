@@ -188,4 +188,10 @@ it('asks once before it sends a form again, and loads other pages anew at once',
   await page.evaluate(`history.pushState(null, '', '/details')`)
   await expect.poll(() => page.url).toBe(`${address}details`)
   expect(await anew(() => page.reload())).toEqual([2, 2])
+
+  // one that opens a window is sent by the client itself
+  const post = { body: Buffer.from('pieces=1') }
+  expect(await anew(() => page.load(`${address}order`, { post }))).toEqual([2, 3])
+  desktop.stage.answer(0)
+  expect(await anew(() => page.reload())).toEqual([3, 4])
 })

@@ -15,6 +15,12 @@ import type { LoadOptions, PageEvents, PageKind } from '#runtime/types'
 /** Milliseconds. Pages lead each other on, and thousands of loads at once would stop the browser: the last one counts. */
 const betweenLoads = 50
 
+/** `post` is there when the shell has sent it: the browser knows of no form then, and would send none again. */
+interface SentForm {
+  url: string
+  post?: LoadOptions['post']
+}
+
 /** A web page with a session of its own: in a view, or among the elements of an own page. */
 export class WebPage extends EmbeddedPage {
   constructor(core: Core, kind: PageKind, session: BrowserSession, data: unknown, holder: ShownPage) {
@@ -51,9 +57,11 @@ export class WebPage extends EmbeddedPage {
     return { accept: true }
   }
 
-  /** Where a form is on its way to, and the document that came for one. */
-  #sentTo: string | undefined
-  #answer: { url: string } | undefined
+  /** The one that is on its way, and the one whose answer is there. */
+  #sent: SentForm | undefined
+  #answer: SentForm | undefined
+  /** The shell is about to send it. */
+  #given: SentForm | undefined
 
   /** A step within the page leads away from it, and back. */
   override get answersForm() {
@@ -61,7 +69,12 @@ export class WebPage extends EmbeddedPage {
   }
 
   override mayLoad({ frameId, request }: Paused) {
-    if (frameId === this.frameId) this.#sentTo = request.method === 'POST' ? request.url : undefined
+    if (frameId === this.frameId) {
+      const { url, method } = request
+      const given = this.#given?.url === url ? this.#given : undefined
+      this.#sent = given ?? (method === 'POST' ? { url } : undefined)
+      this.#given = undefined
+    }
     if (!this.#reluctant || ![this.frameId, this.#reluctant].includes(frameId)) return true
     this.#reluctant = ''
     // Another load takes the place of the held one, and its question too.
@@ -77,8 +90,7 @@ export class WebPage extends EmbeddedPage {
     this.#reluctant = ''
     this.#mayLeave = undefined
     super.navigated(frame)
-    const url = withoutPlace(this.url)
-    this.#answer = this.#sentTo === url ? { url } : undefined
+    this.#answer = this.#sent?.url === withoutPlace(this.url) ? { ...this.#sent } : undefined
   }
 
   async enter() {
@@ -109,6 +121,7 @@ export class WebPage extends EmbeddedPage {
     await this.wake()
     if (isSoon) await sleep(betweenLoads)
     if (time !== this.#lastLoad) throw failureOf('net::ERR_ABORTED', url)
+    this.#given = options?.post && { url: withoutPlace(url), post: options.post }
     await super.load(url, options)
   }
 
@@ -133,6 +146,10 @@ export class WebPage extends EmbeddedPage {
     if (answer !== this.#answer) return false
     if (userAgent) this.setUserAgent(userAgent)
     await this.wake()
+    if (answer?.post && this.answersForm) {
+      this.#given = answer
+      this.core.requests.sendForm(this.channel, { url: answer.url, ...answer.post })
+    }
     this.#tellElement('reload')
     return true
   }
