@@ -105,6 +105,8 @@ it.each([
   await page.waitForFunction(name => document.querySelector('p')?.textContent.endsWith(name), {}, title)
   expect(await ordered()).toBe(before + 1)
   expect(new URL(page.url()).hostname).toBe(`${host}.localhost`)
+  // pages at every port of a host read the cookies that scripts may have
+  expect(await page.evaluate(() => document.cookie)).not.toMatch(/a00|vlt_access_token/)
 
   // answered by a page at once, which is there again without a further order
   await page.$eval('form', form => (form.action = '?receipt'))

@@ -55,19 +55,23 @@ it('gives the session’s cookies to every host of the service', async () => {
   await set({ vltAccessToken: 'v' })
   expect(shell.calls).toEqual([])
   await set({ hostList: ['.example.com', 'other.cn'], vltAccessToken: 'old', vltAccessTokenVersion: 'v' })
-  await set({ hostList: [], a00info: { a00: 1, defaultLocale: null } })
+  await set({ hostList: [], a00info: { a00: 1, defaultLocale: 'en_US', other: null } })
   const cookie = (name: string, value: string, domain: string) => ({
     name,
     value,
     url: `https://${domain}`,
     domain,
+    httpOnly: name !== 'defaultLocale',
   })
   expect(shell.calls.map(({ args }) => args[0])).toEqual([
     {
       partition: 'persist:webview',
       cookies: [cookie('vlt_access_token', 'v', 'example.com'), cookie('vlt_access_token', 'v', 'other.cn')],
     },
-    { partition: 'persist:webview', cookies: [cookie('a00', '1', 'example.com')] },
+    {
+      partition: 'persist:webview',
+      cookies: [cookie('a00', '1', 'example.com'), cookie('defaultLocale', 'en_US', 'example.com')],
+    },
   ])
 })
 

@@ -12,6 +12,7 @@ interface PageCookie {
   value: string
   url?: string
   domain?: string
+  httpOnly?: boolean
 }
 
 interface WindowOpenRegistration {
