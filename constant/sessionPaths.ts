@@ -1,3 +1,4 @@
+import { hasOwnName } from './ownPaths'
 import {
   type ServicePlaces,
   isOfApplications,
@@ -19,7 +20,7 @@ const paths: Record<SessionUse, readonly RegExp[]> = {
   answer: [/^\/ombra-aip-vpa\/stream\//],
   page: [
     /^\/$/,
-    /\.html$/,
+    /\/(index|zul-wh\/.*[^/])\.html$/,
     /^\/([\w-]+\/)?login\/pc\/forward$/,
     /^\/cas\/login$/,
     /^\/sorrel-ec-logger\/task\/api\/msgTransToTask$/,
@@ -92,6 +93,8 @@ export function takesSession(
   if (use === 'page' && !furtherPages(address).every(next => takesSession(places, next, use, steps - 1)))
     return false
   if (paths[use].some(known => known.test(path))) return true
+  // many servers do the same at a path with an ending as without
+  if (use === 'page' && path.endsWith('.html') && !hasOwnName(places, new URL(address))) return true
   // answers are asked for by a request that could change something elsewhere
   return use !== 'answer' && places.settings.applicationPaths.some(start => path.startsWith(start))
 }

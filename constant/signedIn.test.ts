@@ -40,6 +40,8 @@ test.each([
 
 test.each([
   '/sorrel-ec-link/zul-wh/groupapp/index.html#/a',
+  '/sorrel-ec-base/zul-wh/zeq-bridge/select-member.html',
+  '/sorrel-hr/index.html',
   '/sysadmin/rest/resource/drumlet/zeq/download?attachId=1',
 ])('at %s he only reads', path => {
   expect(signedInAt(path)).toEqual([true, false])
@@ -59,6 +61,9 @@ test.each([
   '/%2FSORREL%2Dec-link/group/pc/exit',
   '/sorrel-ec-link%2Fgroup%2Fpc%2Fexit',
   '/sorrel-ec-link;.html',
+  `${deed}.html`,
+  `${deed}/.html`,
+  '/links-v2/group/pc/exit.html',
   '/sorrel-ec-link/group/pc/exit;/a.html',
   `/hr/..${deed}`,
   '/hr/..%2fsorrel-ec-link/group/pc/exit',

@@ -1,38 +1,6 @@
+import { isOwnPath, namesIn, readSigns } from './ownPaths'
 import { type ServicePlaces, pathWithin, serviceOrigins, webOrigin } from './serviceOrigins'
 import { mostSteps, takesSession, valuesIn } from './sessionPaths'
-
-/** First names of all requests that the client makes: below them the service itself does something. */
-const ownNames = /\/((sorrel|ombra|rzk)-|sysadmin\/)/
-
-/** Many servers see through signs that are written as numbers, some more than once, and none ten times. */
-function readSigns(text: string, most = 10): string {
-  const toSign = (_: string, code: string) => String.fromCharCode(parseInt(code, 16))
-  const read = text.replace(/%(?:25)*(?:u00)?([2-7][\da-f])/gi, toSign)
-  return read === text || !most ? text : readSigns(read, most - 1)
-}
-
-/** The names in a path, whatever stands between them. */
-const namesIn = (path: string) => `/${readSigns(path).toLowerCase()}/`.replace(/[^\w.-]+/g, '/')
-
-/** Whether the service itself does something there, and none of the company's applications. */
-export function isOwnPath(
-  { settings, apiDomains }: Pick<ServicePlaces, 'settings' | 'apiDomains'>,
-  { origin, pathname }: URL,
-): boolean {
-  const { domain, multidata } = apiDomains
-  // what data centres put in the place of the names, or nothing: then no path there tells what it is
-  const centres = [
-    { codes: domain?.domainCode, urls: [domain?.domainUrl] },
-    { codes: multidata?.multidataCode, urls: Object.values(multidata?.multidataUrl ?? {}) },
-  ].map(({ codes, urls }) => ({ codes: Object.values(codes ?? {}), origins: urls.map(webOrigin) }))
-  if (centres.some(({ codes, origins }) => codes.includes('default-code') && origins.includes(origin)))
-    return true
-  const names = namesIn(pathname)
-  const chosen = [...centres.flatMap(({ codes }) => codes), ...Object.values(settings.servicePaths)].filter(
-    Boolean,
-  )
-  return ownNames.test(names) || chosen.some(path => names.includes(namesIn(path)))
-}
 
 /**
  * Where an address leads on that signs its visitor in by a token. Unless the client has asked for it, the token may be

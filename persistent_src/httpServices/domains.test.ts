@@ -112,6 +112,7 @@ it.each([
   ['/sorrel-ec-link/group/pc/exit?gid=1', []],
   ['/sorrel-ec-link/group/pc/exit?x=/page.html', []],
   ['/sorrel-ec-link/group/pc/exit;.html', []],
+  ['/sorrel-ec-link/group/pc/exit.html', []],
   ['/ombra-apcom-file/../sorrel-ec-link/group/pc/exit', []],
   ['/ombra-apcom-file/..%2Fsorrel-ec-link/group/pc/exit', []],
   ['/ombra-apcom-file/%252e%252e%252fsorrel-ec-link/group/pc/exit', []],

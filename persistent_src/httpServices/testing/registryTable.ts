@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { defaultSettings } from '#constant/deploymentSettings'
-import { isOwnPath } from '#constant/signedIn'
+import { isOwnPath } from '#constant/ownPaths'
 import { appConfig } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
 import { mergeApiDomains } from '#http/domains'
