@@ -130,6 +130,28 @@ async function openTab(address: string) {
   return (await until('the tab', () => targets().findLast(target => target.url() === address))).asPage()
 }
 
+it.each(['unsafe-url', 'origin'])(
+  'follows links in an application as nobody, whatever it tells: %s',
+  async told => {
+    const page = await open(told, `${service.url}/orders/${told}`)
+    const deed = '/sorrel-ec-link/group/pc/exit'
+    service.control.forgetRequests()
+    await page.evaluate(
+      (url, referrerPolicy) => {
+        const link = { href: url, target: '_blank', referrerPolicy, textContent: '同事的链接' }
+        document.body.append(Object.assign(document.createElement('a'), link))
+      },
+      deed,
+      told,
+    )
+    await page.locator('a ::-p-text(同事的链接)').click()
+    const asked = await until('the request', () =>
+      service.control.requests().find(({ path }) => path === deed),
+    )
+    expect(asked.headers.cookie ?? '').not.toMatch(/a00|vlt_access_token/)
+  },
+)
+
 it.each([
   ['beside the chat', ''],
   ['in a tab', ''],

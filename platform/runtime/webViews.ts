@@ -171,7 +171,8 @@ export class WebViews {
     const request = {
       url,
       disposition: dispositions[disposition] ?? 'default',
-      referrer: headers.Referer ?? '',
+      // pages may tell their host alone, by the address that the service's first page has
+      referrer: headers.Referer === URL.parse('/', url)?.href ? page.url : (headers.Referer ?? ''),
       postBody: body
         ? { body, contentType: headers['Content-Type'] ?? '', origin: headers.Origin }
         : undefined,
