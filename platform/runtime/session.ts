@@ -68,16 +68,20 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
     const own = await this.core.windows.anyPage()
     const wants = (name: (typeof what)[number]) => what.includes(name)
     if (this.partition !== '') {
-      // one that is there already may close meanwhile
-      const page = await this.#openKeeper(own)
-      await page.clearData({
-        ...(wants('cache') ? { cache: true } : {}),
-        ...(wants('cookies') ? { cookies: true, sessionCookies: true, persistentCookies: true } : {}),
-        ...(wants('databases') || wants('storage') ? { indexedDB: true } : {}),
-      })
-      // the element itself knows nothing of a site's workers and what they have kept
-      if (wants('storage')) {
-        await page.heldFrames.channel.send('Storage.clearDataForOrigin', { origin: '*', storageTypes })
+      // one that is there already may close meanwhile, and a slow disk takes its time
+      const page = await this.#openEmpty(own)
+      try {
+        await page.clearData({
+          ...(wants('cache') ? { cache: true } : {}),
+          ...(wants('cookies') ? { cookies: true, sessionCookies: true, persistentCookies: true } : {}),
+          ...(wants('databases') || wants('storage') ? { indexedDB: true } : {}),
+        })
+        // the element itself knows nothing of a site's workers and what they have kept
+        if (wants('storage')) {
+          await page.heldFrames.channel.send('Storage.clearDataForOrigin', { origin: '*', storageTypes })
+        }
+      } finally {
+        page.close()
       }
       return
     }
@@ -110,10 +114,15 @@ export class BrowserSession extends Emitter<{ download: [Download] }> implements
     return pages.find(page => page.session === this && page.isAttached) ?? this.#openKeeper(own)
   }
 
+  async #openEmpty(holder: ShownPage) {
+    const page = new WebPage(this.core, 'guest', this, undefined, holder)
+    await page.enter()
+    return page
+  }
+
   /** An empty page, while there is no other. It costs 20 MB, so it goes when it is not used. */
   async #openKeeper(holder: ShownPage) {
-    const keeper = new WebPage(this.core, 'guest', this, undefined, holder)
-    await keeper.enter()
+    const keeper = await this.#openEmpty(holder)
     setTimeout(() => keeper.close(), 10_000).unref()
     return keeper
   }
