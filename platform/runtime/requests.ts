@@ -173,7 +173,9 @@ export class Requests {
     if (packages.size && request.url.startsWith(drawingAddress)) return this.#fetchFor(channel, paused)
     const isOfService = this.service.isOfService(request.url)
     const isCallOfPackage =
-      isOfService && resourceType !== 'Document' && packages.has(request.headers.Origin ?? '')
+      (isOfService || this.core.packageOrigins.includes(origin)) &&
+      resourceType !== 'Document' &&
+      packages.has(request.headers.Origin ?? '')
     if (isResponse(paused)) {
       if (isOwn || isCallOfPackage) return this.#openResponse(guarded, paused)
       this.#putBack(guarded, paused)
