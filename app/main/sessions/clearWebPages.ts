@@ -16,6 +16,7 @@ export async function clearWebPages(
   { runtime, configuration, loggers }: Shell,
   { nativeWindow }: BrelWindow,
 ): Promise<void> {
+  const { logger } = loggers
   const userData = runtime.desktop.application.folder('userData')
   const used = new Set(runtime.sessions().filter(({ partition }) => partition !== ''))
   if (!used.size && !otherFolders(userData, []).length) return
@@ -31,13 +32,16 @@ export async function clearWebPages(
   const written = configuration('Preferences_Assistant')
   try {
     await view.load(assistantPlace)
-    const texts = written.get('texts') ?? (await view.evaluate('({ ...localStorage })'))
-    await written.set('texts', texts)
+    const texts = Object.assign({}, written.get('texts'), await view.evaluate('({ ...localStorage })'))
+    // a full disk may need the clearing
+    await written
+      .set('texts', texts)
+      .catch((error: unknown) => logger.error('保存智能助理文本失败', { error }))
     await Promise.all([
       ...Array.from(used, each => each.clear()),
       ...unused.map(folder =>
         rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch((error: unknown) =>
-          loggers.logger.error('清理网页数据失败', { folder, error }),
+          logger.error('清理网页数据失败', { folder, error }),
         ),
       ),
     ])

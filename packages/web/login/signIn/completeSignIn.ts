@@ -30,11 +30,22 @@ async function openAfterSignIn(link: string) {
 
 const isLastMember = (id?: string) => clientSession.getUnLoginUser()?.member_id === id
 
+/** To forget the last member, since the client has started. */
+let hasFailed = false
+
 /** By what applications have stored he would be signed in to them as the member before him. */
 async function forgetLastMember() {
+  const saved = clientSession.getUnLoginUser()
   // interrupted, it is done again whoever comes next
-  await clientSession.setLogonUser({ ...clientSession.getUnLoginUser(), member_id: '' })
-  await askShell('clear-web-pages')
+  await clientSession.setLogonUser({ ...saved, member_id: '' })
+  try {
+    await askShell('clear-web-pages')
+  } catch (error) {
+    // the next start has surer means, and what fails there, too, must not keep everybody out for ever
+    hasFailed ||= saved?.member_id !== ''
+    if (hasFailed) throw error
+    logger.error({ message: '清理网页数据失败', extra: { error } })
+  }
 }
 
 /**
