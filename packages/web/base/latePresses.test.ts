@@ -84,4 +84,17 @@ it('presses what was meant, though the list closes up late behind what was press
   await wait(100)
   press(0)
   expect(pressed).toEqual(['a', 'b', 'd', 'b'])
+
+  // behind a dialog that goes late he means something only where he has answered it, maybe in its hosted page
+  for (const isAnswered of [false, true]) {
+    await wait(1000)
+    document.body.insertAdjacentHTML('beforeend', '<div class="layer" role="dialog"><iframe></iframe></div>')
+    if (isAnswered) document.querySelector('iframe')!.focus()
+    dispatchEvent(new Event('blur'))
+    await wait(1000)
+    document.querySelector('.layer')!.remove()
+    await wait(100)
+    press(1)
+    expect(pressed.length).toBe(isAnswered ? 5 : 4)
+  }
 })
