@@ -21,7 +21,8 @@ function start(closeAll = async () => void steps.push('files')) {
     bus: { isSubscribed: () => isListening, emit: (event: string) => void steps.push(event) },
     browserGone: new Promise(() => {}),
     closeAll,
-    relaunch: (words: string[]) => void steps.push(['relaunch', ...words].join(' ')),
+    relaunch: (words: string[], isOver: boolean) =>
+      void steps.push([isOver ? 'relaunch' : 'relaunch apart', ...words].join(' ')),
     exit: (code: number) => void steps.push(`exit ${code}`),
   } as unknown as Parameters<typeof createEnding>[0])
   ending.before('damaged', () => {
@@ -86,4 +87,10 @@ it('starts one new client for several requests', async () => {
   await vi.advanceTimersByTimeAsync(200)
   await Promise.all(requests)
   expect(steps).toEqual(['shortcuts', 'windows', 'files', 'relaunch', 'exit 0'])
+
+  // what still holds the profile must not wait for who needs it
+  const hanging = start(() => new Promise(() => {})).quitAndRelaunch()
+  await vi.advanceTimersByTimeAsync(5200)
+  await hanging
+  expect(steps.slice(-2)).toEqual(['relaunch apart', 'exit 0'])
 })

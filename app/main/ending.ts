@@ -17,8 +17,8 @@ interface Parts {
   bus: Shell['bus']
   /** After the windows are closed; what is still written has to be whole. */
   closeAll(): Promise<unknown>
-  /** With these words after the client's own. */
-  relaunch(words: readonly string[]): void
+  /** With these words after the client's own. `isOver`: nothing of this one stands in the way of the new one. */
+  relaunch(words: readonly string[], isOver: boolean): void
   exit(code: number): void
 }
 
@@ -59,6 +59,10 @@ export function createEnding(parts: Parts) {
     await attempt('files', parts.closeAll)
   }
 
+  /** Whether all of it was done in time. */
+  const endSoon = (asksPage: boolean) =>
+    Promise.race([end(asksPage).then(() => true), sleep(patience).then(() => false)])
+
   return {
     /** Somebody started the client while it was ending: it begins anew afterwards. */
     comeBack(link?: string) {
@@ -76,9 +80,9 @@ export function createEnding(parts: Parts) {
     async quit(code = 0, lastWord?: () => Promise<boolean>) {
       if (hasBegun || isRelaunching) return
       hasBegun = true
-      await Promise.race([end(true), sleep(patience)])
+      const isOver = await endSoon(true)
       await attempt('last word', async () => (comesBack = (await lastWord?.()) || comesBack))
-      if (comesBack) parts.relaunch(links)
+      if (comesBack) parts.relaunch(links, isOver)
       else for (const { name, run } of lastSteps) await attempt(name, run)
       parts.exit(code)
     },
@@ -89,8 +93,7 @@ export function createEnding(parts: Parts) {
       await sleep(relaunchPause)
       if (hasBegun) return
       hasBegun = true
-      await Promise.race([end(false), sleep(patience)])
-      parts.relaunch(links)
+      parts.relaunch(links, await endSoon(false))
       parts.exit(0)
     },
   }

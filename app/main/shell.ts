@@ -155,7 +155,8 @@ export function createShell(parts: ShellParts): Shell {
       await runtime.desktop.close()
       await parts.freeProfile()
     },
-    relaunch: words => runtime.desktop.application.launch([...parts.startCommand, ...words]),
+    relaunch: (words, isOver) =>
+      runtime.desktop.application.launch([...parts.startCommand, ...words], { mayWait: isOver }),
     exit: parts.exit,
   })
   Object.defineProperty(shell, 'isEnding', { get: () => ending.hasBegun })

@@ -44,10 +44,10 @@ export abstract class CommonApplication extends Emitter<ApplicationEvents> imple
     return systemLocale()
   }
 
-  launch([program, ...args]: readonly string[]) {
+  launch([program, ...args]: readonly string[], { mayWait = true } = {}) {
     if (!program) throw new Error('no program to launch')
     // Whoever sits at a terminal ends the client there, so this process waits for the new one.
-    if (process.stdout.isTTY) return void spawnSync(program, args, { stdio: 'inherit' })
+    if (mayWait && process.stdout.isTTY) return void spawnSync(program, args, { stdio: 'inherit' })
     const child = spawn(program, args, { detached: true, stdio: 'ignore' })
     child.on('error', error => process.emitWarning(error))
     child.unref()

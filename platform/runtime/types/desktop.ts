@@ -76,8 +76,11 @@ export interface Application extends Events<{
   }): Promise<void>
   /** A number on the client's icon; 0 removes it. Nothing where the system has none. */
   setBadge(count: number): void
-  /** Starts the command apart from this process, which may end at once; in a terminal, ends when the command has. */
-  launch(command: readonly string[]): void
+  /**
+   * Starts the command apart from this process, which may end at once. In a terminal, ends when the command has, unless
+   * that needs what this process still holds.
+   */
+  launch(command: readonly string[], options?: { mayWait?: boolean }): void
   /** Elsewhere than on macOS 'granted'. */
   mediaAccess(what: 'screen' | 'microphone' | 'camera' | 'bluetooth'): string
   /** macOS. Nothing elsewhere. */
