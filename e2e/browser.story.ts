@@ -173,6 +173,17 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await strip.mouse.up()
   await shows(strip, '甲', '*乙')
 
+  // a link by name leads on the tab that it has opened, and shows it again
+  await link.evaluate(made => void (made.target = 'details'))
+  for (let time = 0; time < 2; time++) {
+    await link.click()
+    await shows(strip, '甲', '乙', '*戊')
+    await strip.locator('.tab ::-p-text(乙)').click()
+    await shows(strip, '甲', '*乙', '戊')
+  }
+  void (await tabPage('戊')).evaluate('close()').catch(() => {})
+  await shows(strip, '甲', '*乙')
+
   await press(page, '下一页')
   await shows(strip, '甲', '*下一页')
   await strip.locator('[title=后退]:enabled').click()

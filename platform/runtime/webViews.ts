@@ -179,6 +179,8 @@ export class WebViews {
     }
     if (isHeld) {
       page.openings.hand({ ...request, click })
+      // The browser has spent the click on a new window. The page may have one of that name, which the user wants to see.
+      if (click) await page.evaluate('0', { userGesture: true }).catch(() => {})
       if (await page.askPage('openWindow', url, frameName).catch(() => false)) return
       page.openings.takeHanded(url)
     }
