@@ -77,9 +77,12 @@ async function open(data: NewWindowRequest) {
   await openLink({ ...options, url: signed, use })
 }
 
+let first: NewWindowRequest | undefined
 const openFirst = debounceCall(
-  (data: NewWindowRequest) =>
-    void open(data).catch((error: unknown) => logger.warn({ message: '打开窗口失败', extra: { error } })),
+  (data: NewWindowRequest) => {
+    first = data
+    void open(data).catch((error: unknown) => logger.warn({ message: '打开窗口失败', extra: { error } }))
+  },
   betweenWindows,
   true,
 )
@@ -87,7 +90,7 @@ const openFirst = debounceCall(
 /** A page wants a window of its own, which none gets. Of several at once the first address opens. */
 export function handleWebWindowOpen({ data }: { data: NewWindowRequest }) {
   // What nobody has asked for must not take the place of a click.
-  if (isAsked(data)) return openFirst(data)
-  logger.warn({ message: '用户未点击，拒绝网页打开窗口' })
-  answerAsker(sourceOf(data))
+  if (isAsked(data)) openFirst(data)
+  else logger.warn({ message: '用户未点击，拒绝网页打开窗口' })
+  if (data !== first) answerAsker(sourceOf(data))
 }

@@ -87,6 +87,19 @@ it('opens the address that an empty window is given, and nothing that is closed 
   expect([asked, unwanted.closed]).toEqual([['https://a.example/', 'https://b.example/'], true])
 })
 
+it('gives a page that is pressed twice the one window that opens', async () => {
+  const [first, again] = [open('/list'), open('/list')]
+  const other = open('/list?2')
+  await vi.advanceTimersByTimeAsync(500)
+  expect([again === first, other === first, open('/list?2') === other, asked.length]).toEqual([
+    true,
+    false,
+    false,
+    3,
+  ])
+  expect(open('')).not.toBe(open(''))
+})
+
 it('finds windows by their names, and the frames around', async () => {
   const pay = open('', 'pay')!
   pay.document.write('正在跳转')

@@ -8,6 +8,9 @@ export type KeepClick = () => (go: () => void) => void
 /** A page may give the address of its own making back as soon as the window is asked for. The window comes later. */
 const untilLoaded = 60_000
 
+/** Milliseconds. Who presses twice gets one window, and the page has to know that one. */
+const doubleClick = 500
+
 function keepAddresses() {
   const shown = new Set<string>()
   const revoke = URL.revokeObjectURL.bind(URL)
@@ -51,6 +54,7 @@ export function createOpenCall(
   named = new Map<string, ReturnType<typeof createWrittenWindow>>(),
 ): typeof window.open {
   const keep = keepAddresses()
+  let last: { asked: string; time: number; opened: ReturnType<typeof createWrittenWindow> } | undefined
 
   return (url = '', target, features = '') => {
     // pages also give numbers
@@ -69,9 +73,14 @@ export function createOpenCall(
       ask(address)
       return null
     }
-    const known = name && !name.startsWith('_') ? named.get(name) : undefined
+    const isNamed = name && !name.startsWith('_')
+    const wish = { asked: `${address} ${features}`, time: performance.now() }
+    const isAgain = last?.asked === wish.asked && wish.time - last.time < doubleClick
+    if (isAgain && url && !isNamed && !last!.opened.view.closed) return last!.opened.view
+    const known = isNamed ? named.get(name) : undefined
     const opened = known && !known.view.closed ? known : createWrittenWindow(ask, keepClick(), others)
     if (name) named.set(name, opened)
+    last = { ...wish, opened }
     // an empty one opens with what it gets
     if (!address.startsWith('about:blank')) opened.show(address)
     if (opened === known) opened.view.focus()
