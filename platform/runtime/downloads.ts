@@ -62,6 +62,8 @@ class ShownDownload extends Emitter<{ progress: []; done: [DownloadState] }> imp
     if (state === 'inProgress') return this.emit('progress')
     if (state === 'canceled') return this.#end(this.#cancelled ? 'cancelled' : 'interrupted')
     this.#complete = true
+    // its end has crossed the wish
+    if (this.#cancelled) return this.#end('cancelled')
     if (this.savePath) void this.#putInPlace()
   }
 
