@@ -46,6 +46,8 @@ const site = createServer((request, response) => {
   )
 })
 const desktop = new HeadlessDesktop(profile)
+/** Tabs that came to the front for their opener. */
+const shown: unknown[] = []
 let runtime: Runtime
 let window: Window
 let address: string
@@ -59,8 +61,11 @@ function connect() {
     browserMode: 6794,
     webContents: window.page,
   } as BrelWindow
+  const strip = { show() {}, webContents: { send: (_channel: string, id: number) => shown.push(id) } }
   const views = () =>
-    window.views.map(view => ({ id: view.id, browserType: BrowserType.TabView, webContents: view }) as never)
+    window.views.map(
+      view => ({ id: view.id, browserType: BrowserType.TabView, webContents: view, owner: strip }) as never,
+    )
   const shell = Object.assign(Object.create(played) as Shell, {
     runtime,
     ctx: { ...played.ctx, tenantId: 't1' },
@@ -141,11 +146,11 @@ it('sends a form into the window that waits for it, and lets nobody else lead th
   // he has guessed its number
   stranger.send('browser.windowOpened', { ...opened, proxyId: await ask(stranger, 'other') })
   await stranger.evaluate(`void (pay.location.href = '/stolen')`)
-  await shop.evaluate(`{
-    document.body.innerHTML = '<form method="post" action="/pay" target="pay"></form>'
-    document.forms[0].submit()
-  }`)
+  const form = '<form method="post" action="/pay" target="pay"></form>'
+  const submit = `document.body.innerHTML = '${form}'; document.forms[0].submit()`
+  await shop.evaluate(submit, { userGesture: true })
   await expect.poll(() => bank.url).toBe(`${address}pay`)
+  expect(shown).toEqual([bank.id])
   expect(asked.filter(line => !line.includes('favicon')).slice(-2)).toEqual([
     'GET /waiting',
     `POST /pay ${address.slice(0, -1)}`,

@@ -1,12 +1,8 @@
+import type { BrowserPageMessages } from '#constant/channels/browser'
 import type { SessionStorageSnapshot } from '#constant/records'
 
-export interface OpenedWindow {
-  url: string
-  proxyId?: string
-  /** None: it opens elsewhere, or not at all. */
-  webContentsId?: number
-  sourceWebContentsId?: number
-}
+/** What becomes of a window that the page has asked for. */
+export type WindowAnswer = BrowserPageMessages['browser.windowOpened'][0]
 
 interface Parts {
   ownId: number
@@ -17,6 +13,7 @@ interface Parts {
   ask(channel: 'browser.closeView' | 'browser.focusView', webContentsId: number): Promise<unknown>
   lead(webContentsId: number, address: string): void
   disown(proxyId: string): void
+  lastClick(): number
   leaveStorage(webContentsId: number, snapshot: SessionStorageSnapshot): void
 }
 
@@ -37,7 +34,17 @@ const proxyId = () => `${Date.now()}_${Math.random().toString(36).slice(2, 11).p
  * Web pages expect a window object back at once when they open another page. The page lives in a tab of its own
  * and comes later: until then its stand-in keeps what is posted to it.
  */
-export function createOpenedWindows({ ownId, open, snapshot, post, ask, lead, disown, leaveStorage }: Parts) {
+export function createOpenedWindows({
+  ownId,
+  open,
+  snapshot,
+  post,
+  ask,
+  lead,
+  disown,
+  lastClick,
+  leaveStorage,
+}: Parts) {
   const openings = new Map<string, Opening>()
 
   function standIn(id = '') {
@@ -68,7 +75,7 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, lead, di
         request('browser.closeView')
       },
       /** A page that does so by itself would keep the user from all others. */
-      focus: () => void (navigator.userActivation.isActive && request('browser.focusView')),
+      focus: () => void (lastClick() && request('browser.focusView')),
       /** Leads it on to another page. */
       load(address: string) {
         next = address
@@ -106,7 +113,7 @@ export function createOpenedWindows({ ownId, open, snapshot, post, ask, lead, di
       }
       return view
     },
-    opened({ proxyId: id = '', webContentsId, sourceWebContentsId }: OpenedWindow) {
+    opened({ proxyId: id = '', webContentsId, sourceWebContentsId }: WindowAnswer) {
       const opening = openings.get(id)
       openings.delete(id)
       opening?.bind(webContentsId)

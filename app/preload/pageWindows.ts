@@ -2,7 +2,7 @@ import type { PostOptions } from '#constant/channels/browser'
 import type { PageRuntime } from '#constant/pageRuntime'
 import type { SessionStorageSnapshot } from '#constant/records'
 import { isOwnMessage } from '#preload/hostMessages'
-import { createOpenedWindows, type OpenedWindow } from '#preload/openedWindows'
+import { createOpenedWindows, type WindowAnswer } from '#preload/openedWindows'
 
 /** Pages in a sandbox have no storage, and miss none. */
 export function withStorage<Result>(use: () => Result): Result | undefined {
@@ -32,10 +32,11 @@ export function connectPageWindows(
     ask: runtime.invoke,
     lead: runtime.leadWindow,
     disown: runtime.disownWindow,
+    lastClick: runtime.lastClick,
     leaveStorage: (targetWebContentsId, snapshot) =>
       runtime.send('browser.storePendingSessionStorage', { targetWebContentsId, snapshot }),
   })
-  runtime.on('browser.windowOpened', opened => windows.opened(opened as OpenedWindow))
+  runtime.on('browser.windowOpened', opened => windows.opened(opened as WindowAnswer))
   /** What the client says bears its mark; what other pages say comes from there, and never bears it. */
   runtime.on('dataSync.sendPostMessage', (message, options) => {
     const { from, fromId, to = '*' } = (options ?? {}) as PostOptions

@@ -232,6 +232,7 @@ describe('hosted pages', () => {
 
   it('work with a window that they opened before it is there', () => {
     const done: unknown[][] = []
+    let click = 0
     const windows = createOpenedWindows({
       ownId: 3,
       open: (url, target, features) => void done.push(['open', url, target, features]),
@@ -240,6 +241,7 @@ describe('hosted pages', () => {
       ask: async (...request) => void done.push(request),
       lead: (...request) => void done.push(['lead', ...request]),
       disown: () => {},
+      lastClick: () => click,
       leaveStorage: (...left) => void done.push(['storage', ...left]),
     })
     const opened = windows.open('/next', '_blank', 'width=300')
@@ -250,11 +252,9 @@ describe('hosted pages', () => {
 
     windows.opened({ url: '', proxyId: features.split('__korvaneProxyId=')[1], webContentsId: 8 })
     opened.postMessage('late')
-    for (const isActive of [false, true]) {
-      vi.stubGlobal('navigator', { userActivation: { isActive } })
-      opened.focus()
-    }
-    vi.unstubAllGlobals()
+    opened.focus()
+    click = 1
+    opened.focus()
     opened.close()
     windows.opened({ url: '', webContentsId: 9, sourceWebContentsId: 3 })
     windows.opened({ url: '', webContentsId: 10, sourceWebContentsId: 4 })

@@ -60,12 +60,6 @@ async function sentFiles(channel: Channel) {
   return Promise.all(Array.from({ length: Number(count) }, pathAt))
 }
 
-/** The first of the address. */
-function takeFrom<Item extends { url: string }>(list: Item[], url: string): Item | undefined {
-  const at = list.findIndex(item => item.url === url)
-  return at < 0 ? undefined : list.splice(at, 1)[0]
-}
-
 interface Asked {
   url: string
   pressed: Promise<number>
@@ -75,7 +69,10 @@ interface Asked {
 }
 
 /** What the browser tells of a link or a form, which the page opens or leads a window to by its own call then. */
-type Handed = Pick<OpenRequest, 'url' | 'disposition' | 'referrer' | 'postBody'> & { click: number }
+type Handed = Pick<OpenRequest, 'disposition' | 'referrer' | 'postBody'>
+
+/** Milliseconds. Nothing may go out by a later click, as the page may no longer have the window that it was for. */
+const handedLasts = 30_000
 
 /**
  * The windows that links, forms and frames of a web page open after a click. The browser counts each click once, and
@@ -83,7 +80,8 @@ type Handed = Pick<OpenRequest, 'url' | 'disposition' | 'referrer' | 'postBody'>
  */
 export class Openings {
   readonly #asked: Asked[] = []
-  readonly #handed: Handed[] = []
+  /** By address: of two that wait for a window the later one counts. */
+  readonly #handed = new Map<string, Handed>()
   /** Links clicked with the middle button, or while a key was held. The browser does not say who has done so. */
   readonly #links = new Map<string, Promise<number>>()
 
@@ -148,14 +146,20 @@ export class Openings {
 
   /** When the user has clicked for it, or 0. Answers so once. */
   async take(url: string) {
-    const asked = takeFrom(this.#asked, url)
+    const at = this.#asked.findIndex(asked => asked.url === url)
+    const [asked] = at < 0 ? [] : this.#asked.splice(at, 1)
     return { click: await (asked ? asked.pressed : this.#takeLink(url)), isHeld: asked?.isHeld ?? false }
   }
 
-  hand(request: Handed) {
-    if (this.#handed.push(request) > mostAwaited) this.#handed.shift()
+  hand(url: string, request: Handed) {
+    this.#handed.set(url, request)
+    setTimeout(() => this.#handed.get(url) === request && this.#handed.delete(url), handedLasts).unref()
   }
-  takeHanded = (url: string) => takeFrom(this.#handed, url)
+  takeHanded(url: string) {
+    const request = this.#handed.get(url)
+    this.#handed.delete(url)
+    return request
+  }
 
   async #takeLink(url: string) {
     const pressed = this.#links.get(url)

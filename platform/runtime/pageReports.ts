@@ -33,7 +33,7 @@ export function takeReports({ messages, downloads, desktop, mayReadFile }: Core)
       features,
       disposition: handed?.disposition ?? (features ? 'new-window' : 'foreground-tab'),
       referrer: handed?.referrer ?? (/\bnoreferrer\b/.test(features) ? '' : page.url),
-      byUser: page.kind === 'own' || page.useClick(handed?.click ?? click),
+      byUser: page.kind === 'own' || page.useClick(click),
       postBody: handed?.postBody,
     })
   })

@@ -169,7 +169,6 @@ export class WebViews {
     const body = method === 'POST' && Buffer.concat(await Promise.all(parts))
     const { click, isHeld } = await page.openings.take(url)
     const request = {
-      url,
       disposition: dispositions[disposition] ?? 'default',
       // pages may tell their host alone, by the address that the service's first page has
       referrer: headers.Referer === URL.parse('/', url)?.href ? page.url : (headers.Referer ?? ''),
@@ -178,14 +177,12 @@ export class WebViews {
         : undefined,
     }
     if (isHeld) {
-      page.openings.hand({ ...request, click })
-      // The browser has spent the click on a new window. The page may have one of that name, which the user wants to see.
-      if (click) await page.evaluate('0', { userGesture: true }).catch(() => {})
-      if (await page.askPage('openWindow', url, frameName).catch(() => false)) return
+      page.openings.hand(url, request)
+      if (await page.askPage('openWindow', url, frameName, click).catch(() => false)) return
       page.openings.takeHanded(url)
     }
     // A script may have used the same click.
-    await page.askForWindow({ ...request, frameName, features: '', byUser: page.useClick(click) })
+    await page.askForWindow({ ...request, url, frameName, features: '', byUser: page.useClick(click) })
   }
 
   async #mayHave(page: WebPage | undefined, name: string, url: string) {

@@ -162,13 +162,23 @@ const clickKept = 60_000
  * In place of the page's own calls. No page opens or closes windows by itself: the shell hears of it and decides. A
  * real window handle would also stop the page, because the browser holds the new page until the shell has looked at it.
  */
-export function windowCalls(port: Port, lastClick: () => number) {
+export function windowCalls(port: Port, newestClick: () => number) {
   let kept: number | undefined
+  const lastClick = () => kept ?? newestClick()
+  /** What is done meanwhile counts for that click. */
+  function by<Result>(click: number, go: () => Result) {
+    kept = click
+    try {
+      return go()
+    } finally {
+      kept = undefined
+    }
+  }
   const calls = {
     open(url: string | URL = '', frameName = '', features = '') {
       const address = url ? new URL(url, document.baseURI).href : 'about:blank'
       const name = frameName === '_blank' ? '' : frameName
-      port.send('runtime:open', { url: address, frameName: name, features, click: kept ?? lastClick() })
+      port.send('runtime:open', { url: address, frameName: name, features, click: lastClick() })
       return null
     },
     close: () => port.send('runtime:close'),
@@ -177,16 +187,9 @@ export function windowCalls(port: Port, lastClick: () => number) {
   const keepClick = () => {
     const click = lastClick()
     const end = Date.now() + clickKept
-    return (go: () => void) => {
-      kept = Date.now() < end ? click : 0
-      try {
-        go()
-      } finally {
-        kept = undefined
-      }
-    }
+    return (go: () => void) => by(Date.now() < end ? click : 0, go)
   }
-  return { calls, keepClick }
+  return { calls, keepClick, lastClick, by }
 }
 
 const loadable = ['http:', 'https:', 'file:', 'blob:', 'data:', 'about:', 'javascript:']

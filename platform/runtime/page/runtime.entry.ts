@@ -26,7 +26,6 @@ import { offerPictures } from '#runtime/page/pictures'
 import { createPace } from '#runtime/page/pace'
 import { Port } from '#runtime/page/port'
 import { noteSentForm } from '#runtime/page/sentForm'
-import type { KeepClick } from '#runtime/page/openCall'
 import { offerViews } from '#runtime/page/views'
 import { WebViews } from '#runtime/page/webViews'
 import { windowDesk } from '#runtime/page/windowDesk'
@@ -60,8 +59,8 @@ export default function start(
   restCaret()
   port.open()
   const { id, kind, data, opener } = page
-  const lastClick = followClicks()
-  const { calls, keepClick } = windowCalls(port, lastClick)
+  const windows = windowCalls(port, followClicks())
+  const { calls, lastClick } = windows
   const { sendSync, on } = port
   const [invoke, post] = [forPreload(port.invoke), forPreload(port.send)]
   const common = {
@@ -86,7 +85,7 @@ export default function start(
     keepPage(calls.open)
     return {
       ...common,
-      expose: exposure(port, calls, keepClick, opener),
+      expose: exposure(port, windows, opener),
       sendToHost: (channel, ...args) => port.send('runtime:toHost', channel, args),
       pathOfFile: () => '',
       fileOf: refuse,
@@ -142,13 +141,17 @@ function startOfView() {
 }
 
 /** The world of the page's code begins when the preload has run, and finds all that it has exposed. */
-function exposure(port: Port, calls: object, keepClick: KeepClick, opener?: number) {
-  const exposed = [calls]
+function exposure(port: Port, { calls, keepClick, by }: ReturnType<typeof windowCalls>, opener?: number) {
+  const exposed: object[] = [calls]
   Crossing.ofClient<PageWorld>(page => {
     page.replaceNotices(noticeDesk(port))
     exposed.forEach(page.define)
     page.connectWindows(keepClick, windowDesk(port, page.answer), opener)
-    port.offer({ windowChanged: page.windowChanged, openWindow: page.openWindow })
+    port.offer({
+      windowChanged: page.windowChanged,
+      openWindow: (address: string, name: string, click: number) =>
+        by(click, () => page.openWindow(address, name)),
+    })
   })
   return (members: object) => void exposed.push(members)
 }

@@ -91,6 +91,7 @@ export function createWrittenWindow(
   }
   function tell(task: Task) {
     if (writing) showWritten()
+    if (typeof task === 'object' && typeof tasks.at(-1) === 'object') tasks.pop()
     tasks.push(task)
     goOn()
   }
