@@ -36,8 +36,14 @@ const start: PageStart = {
 const profile = mkdtempSync(join(tmpdir(), 'tabs-'))
 let orders = 0
 const asked: string[] = []
+/** By which the site has known who sends the last form. */
+let visitor = ''
 const site = createServer((request, response) => {
-  if (request.method === 'POST') orders++
+  if (request.method === 'POST') {
+    orders++
+    visitor = request.headers.cookie ?? ''
+  }
+  response.setHeader('Set-Cookie', 'user=zhang; SameSite=Lax')
   asked.push(`${request.method} ${request.url} ${request.headers.origin ?? ''}`.trim())
   response.setHeader('Content-Type', 'text/html')
   if (request.url === '/apart') response.setHeader('Cross-Origin-Opener-Policy', 'same-origin')
@@ -164,6 +170,25 @@ it('sends a form into the window that waits for it, and lets nobody else lead th
   expect(await shop.evaluate('pay.closed')).toBe(false)
   await bank.load(`${address}apart`)
   await expect.poll(() => shop.evaluate('pay.closed')).toBe(true)
+})
+
+it('lets no form of another site act as the user in the window that it opens', async () => {
+  const page = await openTab()
+  const sendFrom = async (host: string) => {
+    await page.load(address.replace('127.0.0.1', host))
+    const wish = new Promise<OpenRequest>(done => page.once('openRequested', done))
+    const send = `{
+      document.body.innerHTML = '<form method="post" action="${address}order" target="_blank"></form>'
+      document.forms[0].submit()
+    }`
+    await page.evaluate(send, { userGesture: true })
+    const { url, postBody } = await wish
+    const opened = await window.addView({ session: runtime.session('persist:browserview'), kind: 'tab' })
+    await opened.load(url, { post: postBody })
+    return visitor
+  }
+  expect(await sendFrom('127.0.0.1')).toBe('user=zhang')
+  expect(await sendFrom('localhost')).toBe('')
 })
 
 it('asks once before it sends a form again, and loads other pages anew at once', async () => {

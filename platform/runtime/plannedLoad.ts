@@ -7,6 +7,7 @@ interface Form {
   body: Uint8Array
   contentType?: string
   origin?: string
+  withheld?: string[]
 }
 
 /** As requests name it: the place within the page stays with the browser. */
@@ -24,13 +25,19 @@ export class PlannedLoad {
   sendForm(form: Form) {
     this.#form = { ...form, url: withoutPlace(form.url) }
   }
-  takeForm(url: string) {
+  takeForm({ url, headers }: Paused['request']) {
     if (this.#form?.url !== url) return undefined
-    const { body, contentType = 'application/x-www-form-urlencoded', origin } = this.#form
+    const { body, contentType = 'application/x-www-form-urlencoded', origin, withheld = [] } = this.#form
     this.#form = undefined
+    const cookies = valueOf(headers, 'Cookie')?.split('; ') ?? []
+    const sent = cookies.filter(pair => !withheld.some(name => pair.startsWith(`${name}=`)))
     return {
       postData: binary(body),
-      headers: { 'Content-Type': contentType, ...(origin && { Origin: origin }) },
+      headers: {
+        'Content-Type': contentType,
+        ...(origin && { Origin: origin }),
+        ...(sent.length < cookies.length && { Cookie: sent.join('; ') }),
+      },
     }
   }
 

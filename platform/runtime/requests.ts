@@ -190,12 +190,12 @@ export class Requests {
       page,
     })
     if (answer) return this.#obey(channel, paused, answer)
-    const form = planned.takeForm(request.url)
+    const form = planned.takeForm(request)
     if (form) {
       // a form of any page may lead here
-      const sent = { ...paused, request: { ...request, method: 'POST' } }
-      const less = await this.#lessCookies(guarded, sent)
-      const headers = joinHeaders(request.headers, { ...less, ...form.headers })
+      const asked = { ...request, method: 'POST', headers: { ...request.headers, ...form.headers } }
+      const less = await this.#lessCookies(guarded, { ...paused, request: asked })
+      const headers = joinHeaders(asked.headers, less)
       await channel.send('Fetch.continueRequest', {
         requestId,
         method: 'POST',

@@ -154,6 +154,14 @@ export class WebViews {
     return (page[known] as (...args: unknown[]) => unknown)(...args)
   }
 
+  /** The browser sends forms of other sites without the cookies by which they would act as the user. */
+  async #withheld({ session }: Page, url: string, sent = '') {
+    // it has rules of its own for that
+    if (this.core.requests.service.isOfService(url)) return []
+    const names = (await session.cookies.list(url)).map(({ name }) => name)
+    return names.filter(name => !sent.split('; ').some(pair => pair.startsWith(`${name}=`)))
+  }
+
   async #askForWindow(page: WebPage | undefined, url: string, frameName: string, disposition: string) {
     if (!page) return
     const asked = withoutPlace(url)
@@ -173,7 +181,12 @@ export class WebViews {
       // pages may tell their host alone, by the address that the service's first page has
       referrer: headers.Referer === URL.parse('/', url)?.href ? page.url : (headers.Referer ?? ''),
       postBody: body
-        ? { body, contentType: headers['Content-Type'] ?? '', origin: headers.Origin }
+        ? {
+            body,
+            contentType: headers['Content-Type'] ?? '',
+            origin: headers.Origin,
+            withheld: await this.#withheld(page, url, headers.Cookie),
+          }
         : undefined,
     }
     if (isHeld) {

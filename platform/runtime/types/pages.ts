@@ -10,8 +10,8 @@ export type PageKind = 'own' | 'tab' | 'web' | 'guest'
 
 export interface LoadOptions {
   referrer?: string
-  /** `origin`: of the page whose form it is. */
-  post?: { body: Uint8Array; contentType?: string; origin?: string }
+  /** `origin`: of the page whose form it is. `withheld`: cookies that do not go along with a form of that site. */
+  post?: { body: Uint8Array; contentType?: string; origin?: string; withheld?: string[] }
   userAgent?: string
 }
 
@@ -151,7 +151,7 @@ export interface OpenRequest {
   referrer: string
   /** He has clicked for it. One click is good for one window. */
   byUser: boolean
-  postBody?: { body: Uint8Array; contentType: string; origin?: string }
+  postBody?: { body: Uint8Array; contentType: string; origin?: string; withheld?: string[] }
 }
 
 /** Where the user asked for a menu. The page's own menu handling comes first and may swallow it. */
