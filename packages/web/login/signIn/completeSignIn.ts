@@ -13,7 +13,7 @@ import type { LoginReply } from '#http/loginRecords'
 import { buildSsoUrl } from '#http/ssoUrl'
 import { loadingControl, useTenantStore, useUserStore } from '#web/base'
 import { openBoxes } from '#web/base/components/confirm/openBoxes'
-import { setAvatarInfo } from './rememberAccount'
+import { newestAccount, setAvatarInfo } from './rememberAccount'
 import { userInfoOf } from './userInfoOf'
 
 /** Leads through the sign-out of whoever the browser still knows, and on to the page. */
@@ -28,7 +28,9 @@ async function openAfterSignIn(link: string) {
   }
 }
 
-const isLastMember = (id?: string) => clientSession.getUnLoginUser()?.member_id === id
+/** His own record may lie under a seal that cannot be opened any more. */
+const isLastMember = (id?: string) =>
+  id === (clientSession.getUnLoginUser()?.member_id ?? newestAccount()?.id)
 
 /** To forget the last member, since the client has started. */
 let hasFailed = false

@@ -3,6 +3,11 @@ import type { RememberedAccount, UserInfo } from '#common/userInfo'
 
 const keysKept = 5
 
+const newestFirst = (accounts: Record<string, RememberedAccount>) =>
+  Object.entries(accounts).sort(
+    ([, one], [, other]) => Number(other.finalLoginTime) - Number(one.finalLoginTime),
+  )
+
 /** Adds a user to the accounts whose face the next login page shows, under each name that he may type. */
 export function withAccount(
   accounts: Record<string, RememberedAccount>,
@@ -15,11 +20,12 @@ export function withAccount(
     ...accounts,
     ...Object.fromEntries(names.map(typed => [typed, entry])),
   }
-  const newestFirst = Object.entries(all).sort(
-    ([, one], [, other]) => Number(other.finalLoginTime) - Number(one.finalLoginTime),
-  )
-  return Object.fromEntries(newestFirst.slice(0, keysKept))
+  return Object.fromEntries(newestFirst(all).slice(0, keysKept))
 }
+
+/** Of whoever signed in last on this computer. */
+export const newestAccount = (): RememberedAccount | undefined =>
+  newestFirst(clientSession.avatarInfo() ?? {})[0]?.[1]
 
 export function setAvatarInfo(user: UserInfo) {
   clientSession.avatarInfo(withAccount(clientSession.avatarInfo() ?? {}, user, Date.now()))

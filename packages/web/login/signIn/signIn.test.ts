@@ -84,6 +84,21 @@ it.each([
   expect(isSignedIn()).toBe(true)
 })
 
+it.each([
+  ['another member', { member_id: '1002' }, 1],
+  ['the same one', { member_id: '1001' }, 0],
+  ['the same one, whose record cannot be read', {}, 0],
+])('clears what web pages have stored after %s', async (_, last, times) => {
+  const account = { id: '1001', name: '', photo: '' }
+  clientSession.avatarInfo({
+    '138': { ...account, finalLoginTime: '2' },
+    '139': { ...account, id: '1002', finalLoginTime: '1' },
+  })
+  await clientSession.setLogonUser(last)
+  await useSignIn().onLoginSuccessCallback(acceptedReply(), {})
+  expect(stage.asked('clear-web-pages')).toHaveLength(times)
+})
+
 it.each<[string, Partial<LoginReply>, { page?: string; says?: string }]>([
   [
     'a new device',
