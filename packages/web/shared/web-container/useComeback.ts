@@ -25,6 +25,8 @@ interface Parts {
 /** Brings a page back that could not be had. */
 export function useComeback({ evaluate, reload, failed }: Parts) {
   const isErrorPage = ref(false)
+  /** The page would have to be asked for by its form again, which the user decides. */
+  const wantsForm = ref(false)
   const retries = growingPause(5000, 60_000)
   let cancelRetry = () => {}
   /** The one that was asked for, and none to which the user has gone on from there. A page may load itself again. */
@@ -35,7 +37,8 @@ export function useComeback({ evaluate, reload, failed }: Parts) {
     cancelRetry()
     cancelRetry = systemClock.after(retries.next(), () => void reload())
   }
-  function showError() {
+  function showError(isForm = false) {
+    wantsForm.value = isForm
     isErrorPage.value = true
     failed()
   }
@@ -46,7 +49,8 @@ export function useComeback({ evaluate, reload, failed }: Parts) {
 
   return {
     isErrorPage,
-    showError,
+    wantsForm,
+    askForForm: () => showError(true),
     showFailure,
     /** A page is asked for. */
     begin() {

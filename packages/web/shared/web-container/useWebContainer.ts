@@ -90,9 +90,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
       emit('didFailedLoad')
     },
   })
-  const { isErrorPage, showFailure } = comeback
-  /** The page on show would have to be asked for by its form again, which the user decides. */
-  const wantsForm = ref(false)
+  const { isErrorPage, wantsForm, askForForm, showFailure } = comeback
   /** Where the page that was asked for ended up. */
   let beginning = ''
 
@@ -218,8 +216,7 @@ export function useWebContainer(props: Props, emit: Emit, place: Ref<HTMLElement
       },
     })
     if (code === replacedLoad || !mainFrame) return
-    wantsForm.value = code === unkeptAnswer
-    if (wantsForm.value) comeback.showError()
+    if (code === unkeptAnswer) askForForm()
     else showFailure()
   }
 

@@ -182,6 +182,12 @@ it('sends no form again by itself for an answer that was not to be kept', async 
   await host.get('.again').trigger('click')
   // which asks him first
   expect(guest.view.reload).toHaveBeenCalledOnce()
+
+  guest.emit('navigated', { url: 'https://app.example/answer', inPage: false })
+  guest.view.evaluate = async () => ({ status: 500, isPage: false })
+  guest.emit('loaded')
+  await flushPromises()
+  expect(host.text()).toBe('网络异常 重新加载')
   vi.useRealTimers()
 })
 
