@@ -195,7 +195,7 @@ export class Requests {
       // a form of any page may lead here
       const asked = { ...request, method: 'POST', headers: { ...request.headers, ...form.headers } }
       const less = await this.#lessCookies(guarded, { ...paused, request: asked })
-      const headers = joinHeaders(asked.headers, less)
+      const headers = changed(asked.headers, less)
       await channel.send('Fetch.continueRequest', {
         requestId,
         method: 'POST',
@@ -222,7 +222,7 @@ export class Requests {
       return channel.tellBrowser('Fetch.continueRequest', {
         requestId,
         interceptResponse: guarded.kept.has(requestId) || (isDocument && planned.isSaved(request.url)),
-        headers: Object.keys(more).length ? joinHeaders(request.headers, more) : undefined,
+        headers: Object.keys(more).length ? changed(request.headers, more) : undefined,
       })
     }
     if (request.url.startsWith(this.core.origin)) return this.#answerFile(channel, paused, page)
@@ -422,6 +422,10 @@ export class Requests {
  * address to the disk. It keeps no answer to a request with such a condition, which every answer meets.
  */
 const uncached = { 'If-Unmodified-Since': 'Fri, 31 Dec 9999 23:59:59 GMT' }
+
+/** The browser names the page before by itself. Where it is told to, it tells the whole address to other sites as well. */
+const changed = (...headers: Record<string, string>[]) =>
+  joinHeaders(...headers).filter(({ name }) => name !== 'Referer')
 
 const rangeOf = (headers: Record<string, string>) => valueOf(headers, 'Range')
 
