@@ -41,7 +41,7 @@ let told: IncomingHttpHeaders = {}
 const site = createServer((request, response) => {
   if (request.method === 'POST') orders++
   if (request.headers['sec-fetch-dest'] !== 'image') told = request.headers
-  if (request.url === '/away') response.statusCode = 302
+  if (request.url === '/away') response.statusCode = 307
   response.setHeader('Location', address.replace('127.0.0.1', 'localhost'))
   response.setHeader('Set-Cookie', 'user=zhang; SameSite=Lax')
   asked.push(`${request.method} ${request.url} ${request.headers.origin ?? ''}`.trim())
@@ -192,7 +192,7 @@ it('sends forms into new windows as the browser does, with what each site may kn
   expect(told.cookie).toBe('')
 
   await send(`${address}?token=1`, `${address}away`)
-  expect(told.referer).toBe(address)
+  expect(told).toMatchObject({ referer: address, cookie: '' })
 })
 
 it('asks once before it sends a form again, and loads other pages anew at once', async () => {

@@ -190,7 +190,7 @@ export class Requests {
       page,
     })
     if (answer) return this.#obey(channel, paused, answer)
-    const form = planned.takeForm(request)
+    const form = planned.takeForm(paused)
     if (form) {
       // a form of any page may lead here
       const asked = { ...request, method: 'POST', headers: { ...request.headers, ...form.headers } }
@@ -216,6 +216,7 @@ export class Requests {
       if (past) return this.#fulfil(channel, requestId, 302, '', { Location: past })
       const more = {
         ...(await this.#lessCookies(guarded, led)),
+        ...(planned.isLedAway(paused) && !isOfService && { Cookie: '' }),
         // the answer to a form is had from the cache alone when the user comes back: elsewhere it would be sent again
         ...(isDocument && isOfService && request.method === 'GET' && uncached),
       }
