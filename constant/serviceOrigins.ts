@@ -23,8 +23,16 @@ export function webOrigin(address: unknown): string | undefined {
   return /^https?:$/.test(protocol) ? origin : undefined
 }
 
-const siteOf = (hostname: string) =>
-  /^[\d.]+$|:/.test(hostname) ? hostname : hostname.split('.').slice(-2).join('.')
+/** Below these anybody gets a name of his own, as in "firm.com.cn". */
+const sharedEnding = /\.(com|net|org|gov|edu|ac|co)\.[a-z]{2}$/
+
+function siteOf(hostname: string) {
+  if (/^[\d.]+$|:/.test(hostname)) return hostname
+  return hostname
+    .split('.')
+    .slice(sharedEnding.test(hostname) ? -3 : -2)
+    .join('.')
+}
 
 /** Browsers take such hosts for one site, and let each of them ask the other with the user's cookies. */
 export const isSameSite = (one: string, other: string): boolean => siteOf(one) === siteOf(other)
