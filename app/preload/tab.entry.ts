@@ -38,7 +38,7 @@ onPageMessage(
 
 /** What the page does at its end, as telling its opener: its view goes without a word. */
 let endings = ['beforeunload', 'pagehide', 'unload']
-function close() {
+function end() {
   const last = endings
   endings = []
   for (const name of last) dispatchEvent(new Event(name))
@@ -47,7 +47,8 @@ function close() {
 
 runtime.expose({
   ...windows,
-  close,
+  /** Pages print and close as they load. The browser's dialog comes after their load, and holds timers back. */
+  close: () => void setTimeout(end),
   korvane: {
     downloadFile: (record: object) => toOwner('browser.downloadFile', record),
     version: versionOf(navigator.userAgent),
