@@ -21,7 +21,7 @@ function twoPages({ isForeign = false } = {}) {
   const opener: OtherWindows = connect(1, () => opened)
   const opened = connect(2, () => opener)
   const window = opened.windowAt(1) as unknown as Record<string, never>
-  return { window, lead, tell: (change: WindowChange) => opened.changed(1, change) }
+  return { window, opened, lead, tell: (change: WindowChange) => opened.changed(1, change) }
 }
 
 it('works on the window of another page as on its own', () => {
@@ -63,6 +63,19 @@ it('works on the window of another page as on its own', () => {
     'undefined',
   ])
   expect(() => there.querySelector('<')).toThrow()
+})
+
+it('calls what the browser gives each window, also of one that it has opened itself', () => {
+  const print = vi.fn<(this: unknown) => void>(function (this: unknown) {
+    if (this !== undefined && this !== globalThis) throw new TypeError('Illegal invocation')
+  })
+  vi.stubGlobal('print', print)
+  const { opened } = twoPages()
+  const report = { print: opened.get(1, 'print') as () => void }
+  opened.know(() => 1, report)
+  report.print()
+  expect(print).toHaveBeenCalledOnce()
+  vi.unstubAllGlobals()
 })
 
 it('tells where the window is, and leads it on; of another origin that is all', () => {

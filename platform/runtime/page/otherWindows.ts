@@ -122,7 +122,11 @@ export class OtherWindows {
       set: (_, name, value) => (use('set', String(name), value), true),
       has: (_, name) => typeof name === 'string' && Boolean(use('has', name)),
       deleteProperty: (_, name) => Boolean(use('remove', String(name))),
-      apply: (_, self, args) => use('call', undefined, self, ...(args as unknown[])),
+      apply: (_, self, args) => {
+        // the browser's own functions of a window take no stand-in for it
+        const isWindow = this.#views.some(known => known.view === self && known.page() === page)
+        return use('call', undefined, isWindow ? undefined : self, ...(args as unknown[]))
+      },
       construct: (_, args) => use('make', undefined, ...(args as unknown[])) as object,
       ownKeys: () => (kind === 'function' ? Reflect.ownKeys(target) : (use('names') as string[])),
       getOwnPropertyDescriptor(_, name) {
