@@ -106,11 +106,16 @@ export class WebViews {
     this.#nameless.set(info.targetId, target)
     void gone.then(() => this.#nameless.delete(info.targetId))
     const know = (url: string, request: Partial<Request>) => {
-      if (!this.#nameless.has(info.targetId)) return
+      if (!this.#nameless.has(info.targetId)) return false
       this.#stopped.set(url, request)
       void gone.then(() => this.#stopped.delete(url))
+      return true
     }
-    channel.on('Fetch.requestPaused', ({ request }) => know(request.url, request))
+    channel.on('Fetch.requestPaused', ({ requestId, request }) => {
+      // the browser lets what waits go on at the window's end, and now and then a form went out twice
+      if (know(request.url, request))
+        channel.tellBrowser('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    })
     // a site's own worker has answered, and no request goes out
     channel.on('Page.frameNavigated', ({ frame }) => know(frame.url, {}))
     run(send => {
