@@ -49,7 +49,10 @@ export async function startRecorder(answer: (request: Recorded) => Reply = () =>
       await new Promise(done => setTimeout(done, delay))
       response.writeHead(status)
       response.end(typeof body === 'string' ? body : JSON.stringify(body))
-    })()
+    })().catch(error => {
+      // who stops an upload in the middle leaves nothing to answer
+      if (request.complete) throw error
+    })
   })
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
   const recorder = {
