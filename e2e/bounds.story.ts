@@ -69,6 +69,12 @@ const pictureWidths = ({ page }: Pick<ChatMember, 'page'>) =>
     found.map(shown => (shown as HTMLImageElement).naturalWidth).filter(Boolean),
   )
 
+/** The list of chats follows a message a little later, and moves what is pressed next. */
+const comesFirst = (name: string) =>
+  expect
+    .poll(() => first.page.$$eval('.KW_IM-digest-item .name', names => names.map(shown => shown.textContent)))
+    .toSatisfy((names: string[]) => names.find(shown => /李四|邮包/.test(shown))?.includes(name) === true)
+
 it.each([
   [
     'a record where a number belongs',
@@ -81,10 +87,12 @@ it.each([
   say(content, 18)
   say('散会')
   await first.hears('散会')
+  await comesFirst('邮包')
   for (const name of ['李四', '邮包', '李四']) {
     await first.open(name)
     await first.send(`给${name}`)
     await first.hears(`给${name}`)
+    await comesFirst(name)
   }
 })
 
