@@ -1,7 +1,7 @@
 import { type Server, createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { flushPromises, mount } from '@vue/test-utils'
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { FakeClock } from '#common/testing/fakeClock'
 import StreamText from '../cards/StreamText.vue'
 import { initParam, resetInitParam } from '../container/initParam'
@@ -43,6 +43,7 @@ beforeAll(async () => {
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done))
 })
 afterAll(() => server.close())
+afterEach(() => void vi.restoreAllMocks())
 
 const frames = (...records: object[]) => records.map(record => `data: ${JSON.stringify(record)}\n\n`).join('')
 
@@ -152,6 +153,11 @@ it.each([
     { body: 'event: error\ndata: "[1302][model:[busy]]"\n\n' },
     '抱歉，生成时发生错误',
   ],
+  [
+    'somebody on the way who has not waited for it',
+    { status: 504, type: 'text/html', body: '<h1>' },
+    '您的请求可能已经执行',
+  ],
   ['an end without a last frame', { body: frames({ result: '一半' }) }, '一半'],
   ['silence', { body: '' }, '抱歉，生成时发生错误'],
 ])('ends after %s, so that one can go on asking', async (_name, given, text) => {
@@ -199,13 +205,14 @@ it('hears the language service, whatever kind of answer it calls its own', async
   expect(onError).not.toHaveBeenCalled()
 })
 
+const nothing = () => {}
+const told = { onStart: nothing, onEvent: nothing, onRefused: nothing, onEnd: nothing }
+
 it('takes an answer for lost when nothing more comes, and asks again where that was wanted', () => {
   const clock = new FakeClock()
   const fetching = vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}))
   const onLost = vi.fn(() => 1000)
-  const nothing = () => {}
-  const told = { onStart: nothing, onEvent: nothing, onRefused: nothing, onEnd: nothing, onLost }
-  const stream = openStream({ url: '/', headers: {}, body: '', clock, ...told })
+  const stream = openStream({ url: '/', headers: {}, body: '', onlyReads: true, clock, ...told, onLost })
   clock.advance(119_000)
   expect(onLost).not.toHaveBeenCalled()
   clock.advance(2000)
@@ -213,6 +220,27 @@ it('takes an answer for lost when nothing more comes, and asks again where that 
   stream.abort()
   clock.advance(200_000)
   expect(onLost).toHaveBeenCalledOnce()
+})
+
+it('waits for who is at work as long as a sign of him comes, and asks him once, whether anybody looks or not', async () => {
+  const clock = new FakeClock()
+  let line!: ReadableStreamDefaultController<Uint8Array>
+  const body = new ReadableStream<Uint8Array>({ start: controller => void (line = controller) })
+  const headers = { 'Content-Type': 'text/event-stream' }
+  const fetching = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(body, { headers }))
+  const onLost = vi.fn()
+  const hidden = vi.spyOn(document, 'hidden', 'get')
+  openStream({ url: '/', headers: {}, body: '', clock, ...told, onLost })
+  for (const isHidden of [true, false, true]) {
+    hidden.mockReturnValue(isHidden)
+    document.dispatchEvent(new Event('visibilitychange'))
+    clock.advance(500_000)
+    line.enqueue(new TextEncoder().encode(': ping\n\n'))
+    await flushPromises()
+  }
+  expect([fetching.mock.calls.length, onLost.mock.calls.length]).toEqual([1, 0])
+  clock.advance(600_000)
+  expect([fetching.mock.calls.length, onLost.mock.calls.length]).toEqual([1, 1])
 })
 
 it('gives the language service up after half a minute, also when the clock is set back meanwhile', async () => {
@@ -233,5 +261,4 @@ it('gives the language service up after half a minute, also when the clock is se
   await pass(40)
   expect(onError).toHaveBeenCalledOnce()
   expect(fetching.mock.calls.length).toBeLessThan(35)
-  vi.restoreAllMocks()
 })

@@ -18,6 +18,8 @@ interface StreamOptions {
   body: string
   /** Whatever comes is an answer, and not only what calls itself a stream. */
   takesAnyType?: boolean
+  /** Whoever only reads can be asked again. What acts is asked once: the service goes on when nobody hears it. */
+  onlyReads?: boolean
   /** The service begins to answer, or begins anew. */
   onStart(): void
   onEvent(event: ServerEvent): void
@@ -29,15 +31,18 @@ interface StreamOptions {
   clock?: Clock
 }
 
-/** In ms. A connection that the network has forgotten never ends: so long without a word, and the answer counts as lost. */
-const silence = 120_000
+/**
+ * In ms. A connection that the network has forgotten never ends: so long without a sign, and the answer counts as lost. Who
+ * acts may have much to do.
+ */
+const silence = { ofReading: 120_000, ofWork: 600_000 }
 
 /**
- * Asks for an answer that comes piece by piece. A hidden page drops it, and asks for the whole of it again when somebody
- * looks.
+ * Asks for an answer that comes piece by piece. What only reads a hidden page drops, and asks for the whole of it again when
+ * somebody looks.
  */
 export function openStream(options: StreamOptions): StreamHandle {
-  const { url, headers, body, takesAnyType = false, clock = systemClock } = options
+  const { url, headers, body, takesAnyType = false, onlyReads = false, clock = systemClock } = options
   let request: AbortController | undefined
   let cancelRepeat = () => {}
   let cancelSilence = () => {}
@@ -64,11 +69,16 @@ export function openStream(options: StreamOptions): StreamHandle {
     const isStream = takesAnyType || response.headers.get('Content-Type')?.includes('event-stream')
     if (response.status !== 200 || !isStream || !response.body) return options.onRefused(response)
     options.onStart()
-    await eventsOf(response.body, event => {
-      if (signal.aborted) return
-      heard()
-      options.onEvent(event)
-    })
+    // comments that keep the line open are no events
+    const heardBody = response.body.pipeThrough(
+      new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+        transform(piece, pieces) {
+          heard()
+          pieces.enqueue(piece)
+        },
+      }),
+    )
+    await eventsOf(heardBody, event => signal.aborted || options.onEvent(event))
     if (!signal.aborted) end()
   }
 
@@ -82,15 +92,17 @@ export function openStream(options: StreamOptions): StreamHandle {
       if (pause !== undefined) cancelRepeat = clock.after(pause, begin)
     }
     function heard() {
+      if (signal.aborted) return
       cancelSilence()
-      cancelSilence = clock.after(silence, () => lose(new Error('no answer')))
+      const patience = onlyReads ? silence.ofReading : silence.ofWork
+      cancelSilence = clock.after(patience, () => lose(new Error('no answer')))
     }
     heard()
     listen(signal, heard).then(() => signal.aborted || cancelSilence(), lose)
   }
 
   const follow = () => (document.hidden ? drop() : begin())
-  document.addEventListener('visibilitychange', follow)
-  if (!document.hidden) begin()
+  if (onlyReads) document.addEventListener('visibilitychange', follow)
+  if (!onlyReads || !document.hidden) begin()
   return { abort: end }
 }

@@ -24,6 +24,10 @@ export interface PromptFrame {
 }
 
 export const failureText = '对不起，请求出错啦，请您稍后重试！'
+/** Whoever asks again may have it done twice. */
+const lostText = '连接已中断，没有收到答复。您的请求可能已经执行，请先确认，不要重复提交。'
+/** Somebody on the way has not waited for the service. */
+const GATEWAY_TIMEOUT = 504
 
 /** "[500][failed]", or "[1302][model:[busy]]": a code and what went wrong. */
 function readFailure(text: string): StreamError | undefined {
@@ -58,7 +62,7 @@ export function streamRobotChat({
 }: Callbacks<ChatFrame> & { prompt: string; param: object }): StreamHandle {
   let isFirst = true
   const { host, tenantGroup } = homeOf(textOf(fieldsOf(param).tenantid))
-  const lost = (code: string) => onError({ code, data: { statusText: failureText } })
+  const fail = (code: string, statusText: string) => onError({ code, data: { statusText } })
   return openStream({
     url: withTenantGroup(robotAddress('robot/chat', host), tenantGroup),
     headers: chatHeaders(),
@@ -77,9 +81,9 @@ export function streamRobotChat({
       if (headers.get('Content-Type')?.includes('application/json'))
         return onError({ code: '-99', data: body })
       onError({ code: '-1', data: { status, statusText } })
-      lost(String(status))
+      fail(String(status), status === GATEWAY_TIMEOUT ? lostText : failureText)
     },
-    onLost: () => lost(''),
+    onLost: () => fail('', lostText),
     onEnd: () => onEnd?.(),
   })
 }
@@ -131,6 +135,7 @@ export function streamPromptTemplate({
     },
     body,
     takesAnyType: true,
+    onlyReads: true,
     clock,
     onStart: () => onStart?.(),
     onEvent(event) {

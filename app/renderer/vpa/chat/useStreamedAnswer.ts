@@ -34,13 +34,11 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
   const error = shallowRef<StreamError>()
   const feedbackId = ref('')
   const similar = shallowRef<string[]>([])
-  /** What stands in the bubble. */
-  const shown = computed(
-    () =>
-      text.value ||
-      shownText(textOf(fieldsOf(error.value?.data).statusText)) ||
-      pageText('抱歉，生成时发生错误'),
-  )
+  /** What stands in the bubble. Half an answer alone would pass for a whole one. */
+  const shown = computed(() => {
+    const reason = shownText(textOf(fieldsOf(error.value?.data).statusText))
+    return [text.value, reason].filter(Boolean).join('\n\n') || pageText('抱歉，生成时发生错误')
+  })
   let responses: Fields[] = []
   let stream: StreamHandle | undefined
   const follow = throttleCall(() => scrollToBottom(), 300)
