@@ -122,7 +122,7 @@ it('keeps as much of the talk as there is room for, and nothing that is older th
     if (text.length > room) throw new Error('QuotaExceededError')
     write(name, text)
   })
-  const picture = `<img src="data:image/png;base64,${'A'.repeat(20_000)}">`
+  const picture = `<img src="data:image/png;base64,${'A'.repeat(6_000_000)}">`
   for (const text of ['第二'.repeat(2000), `${picture}第三`, '第四', '第五']) {
     first.messages.addMsg({ data: { modelID: 1, text } })
   }

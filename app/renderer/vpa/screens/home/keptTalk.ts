@@ -9,8 +9,20 @@ import type { DigitalRobot } from '../../types'
 import { keptHere } from '../../util/keptHere'
 
 /** The page's storage has room for some five million signs, and an answer with a photograph may be longer. */
-const photograph = /data:image\/[^"'\\\s()<>&]{9999,}/g
-const withoutPhotographs = (talk: KeptMessages) => fromJson(JSON.stringify(talk).replace(photograph, ''))
+const mostOfPicture = 10_000
+const afterPicture = /["'\\\s()<>&]/
+/** One pattern for all of it would fail at photographs of that size. */
+function withoutPhotograph(text: string) {
+  const end = text.startsWith('data:image/') ? text.search(afterPicture) : 0
+  return end > mostOfPicture ? text.slice(end) : text
+}
+const withoutPhotographs = (talk: KeptMessages) =>
+  fromJson(
+    JSON.stringify(talk)
+      .split(/(?=data:image\/)/)
+      .map(withoutPhotograph)
+      .join(''),
+  )
 /** So many of the last entries, where that is still too much. */
 const fewer = [undefined, 30, 10, 3]
 
