@@ -96,5 +96,7 @@ export function takesSession(
   // many servers do the same at a path with an ending as without
   if (use === 'page' && path.endsWith('.html') && !hasOwnName(places, new URL(address))) return true
   // answers are asked for by a request that could change something elsewhere
-  return use !== 'answer' && places.settings.applicationPaths.some(start => path.startsWith(start))
+  if (use === 'answer') return false
+  // '' and '/' name no application, but all that the service does
+  return places.settings.applicationPaths.some(start => /^\/[^/]/.test(start) && path.startsWith(start))
 }

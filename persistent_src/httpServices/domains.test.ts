@@ -118,7 +118,8 @@ it.each([
   ['/ombra-apcom-file/%252e%252e%252fsorrel-ec-link/group/pc/exit', []],
   ['/apps/..%5Csorrel-ec-link/group/pc/exit', []],
 ])('lets the session go along to %s for %j', (path, uses) => {
-  deploymentSettings.applicationPaths = ['/apps/']
+  // the empty ones name no application
+  deploymentSettings.applicationPaths = ['/apps/', '', '/']
   const all = ['file', 'answer', 'page', 'card'] as const
   const takenAt = (origin: string) => all.filter(use => takesSession(origin + path, use))
   expect(takenAt('https://south.example.com')).toEqual(uses)
