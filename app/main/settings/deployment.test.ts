@@ -39,10 +39,12 @@ const configurations = createConfigurations(profile)
 const logger = { warn: () => {} } as unknown as Logger
 const vault = { seal: async (text: string) => text, unseal: async (text: string) => text }
 
-async function load(address = service, installation = '/nowhere') {
+function loadSettings(address: string, installation: string) {
   const { fetch } = createNetProxy(configurations.open, vault, logger)
-  return (await loadDeployment(address, { userData: profile, installation }, logger, fetch)).imDomain
+  return loadDeployment(address, { userData: profile, installation }, logger, fetch)
 }
+const load = async (address = service, installation = '/nowhere') =>
+  (await loadSettings(address, installation)).imDomain
 
 it('goes by the service, and by its last answer when it is slow or down', async () => {
   expect(await load()).toBe('one.example')
@@ -58,6 +60,32 @@ it('begins with the settings of its build where no service has ever answered', a
   writeFileSync(join(profile, 'client-settings.json'), JSON.stringify({ imDomain: 'built.example' }))
   expect(await load('', profile)).toBe('built.example')
   expect(await load('http://127.0.0.1:9', profile)).toBe('built.example')
+})
+
+it('starts with settings as people write them', async () => {
+  const stages = { production: { dovHost: null, wsHost: 'wss://im.example' }, private: null }
+  const given = {
+    imDomain: 'built.example',
+    wsport: '443',
+    forceWss: 'true',
+    trustedOrigins: null,
+    documentHosts: 'docs.example',
+    meetingHosts: { zhumu: ['meet.example'] },
+    servicePaths: { staticMap: '/map', groupLabels: null },
+    stages,
+  }
+  writeFileSync(join(profile, 'client-settings.json'), `\uFEFF${JSON.stringify(given)}`)
+  const standard = defaultSettings()
+  const { production } = standard.stages
+  expect(await loadSettings('', profile)).toEqual({
+    ...standard,
+    imDomain: 'built.example',
+    wsport: 443,
+    documentHosts: ['docs.example'],
+    meetingHosts: { zhumu: ['meet.example'], tencent: [] },
+    servicePaths: { staticMap: '/map' },
+    stages: { ...standard.stages, production: { ...production, wsHost: 'wss://im.example' } },
+  })
 })
 
 it('reaches a service that only the user’s proxy leads to', async () => {
