@@ -6,6 +6,8 @@ import { productConstants, versionRecord } from './product'
 
 const withoutSlash = (address: string) => address.replace(/\/+$/, '')
 const withoutScheme = (address: string) => address.replace(/^\w+:\/\//, '')
+/** The portal may lie below a path. */
+const hostOf = (address: string) => withoutScheme(address).replace(/\/.*/, '')
 
 /** The stage's own name; absent and unknown stages count as production. */
 function stageOf(environment: Environment): Exclude<StageName, 'global'> {
@@ -72,7 +74,7 @@ export function createAppConfig(environment: Environment, settings: DeploymentSe
       forceWss: settings.forceWss,
       clientMark: 'pc',
       apiKey: stage === 'pre' ? hosts.imApiKey : '',
-      wsurl: withoutScheme(stage === 'private' ? domain : withoutSlash(hosts.wsHost)),
+      wsurl: stage === 'private' ? hostOf(domain) : withoutScheme(withoutSlash(hosts.wsHost)),
       hburl: hosts.hbHost,
       origin: {
         im: stage === 'private' ? `${dovHost}/ombra-im-core/` : `${withoutSlash(hosts.imHost)}/`,

@@ -75,10 +75,10 @@ it('finds its addresses for each stage', () => {
     linux: true,
   })
   expect(
-    config({ KORVANE_STAGE: 'private', KORVANE_DOMAIN: 'https://own.example.com/' }).initSDK,
+    config({ KORVANE_STAGE: 'private', KORVANE_DOMAIN: 'https://own.example.com/portal/' }).initSDK,
   ).toMatchObject({
     wsurl: 'own.example.com',
-    origin: { im: 'https://own.example.com/ombra-im-core/' },
+    origin: { im: 'https://own.example.com/portal/ombra-im-core/' },
   })
   expect(config({ KORVANE_STAGE: 'private' }).dovHost).toBe('')
 })
