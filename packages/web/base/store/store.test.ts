@@ -110,6 +110,8 @@ it('loads the menu, and has one of its own when the service has none', async () 
 
   service.answer = () => ({ status: 500 })
   await tenant.redirectNavRoute()
+  service.answer = () => ({ body: '' })
+  expect((await tenant.redirectNavRoute()).tenantMenuList[0]).toMatchObject({ name: '消息' })
   service.answer = () => ({ body: { code: 0, data: { tenant: [], personal: [], sys: [] } } })
   const { tenantMenuList } = await tenant.redirectNavRoute()
   expect(tenantMenuList[0]).toMatchObject({ name: '消息', routePath: '/main/im' })

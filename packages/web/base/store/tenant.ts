@@ -19,7 +19,8 @@ const withTextCodes = (entries?: NavMenuItem[] | null) =>
 
 async function loadMenus(): Promise<NavMenu | ServiceError | undefined> {
   const reply = await serviceApi.navigation.getMenuItems()
-  if (!reply || isError(reply)) return reply
+  if (isError(reply)) return reply
+  if (!reply) return undefined
   const menus: NavMenu = {
     tenantMenuList: withTextCodes(reply.tenant),
     personalMenuList: withTextCodes(reply.personal),
