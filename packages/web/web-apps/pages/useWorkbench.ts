@@ -38,8 +38,9 @@ export function useWorkbench(host: Ref<InstanceType<typeof WebContainer> | null>
     const signed = await signOn(plain, true)
     if (signed === plain) {
       logger.error({ message: '工作台单点登录失败', extra: { url: withoutQuery(plain) } })
-      // the view asks again and again for a page that does not come
-      if (!isUnsigned) Toast({ message: lang('单点登录失败，请检查网络'), type: 'warn', duration: 3000 })
+      // the view asks again and again for a page that does not come; where nobody is to be signed in, nothing failed
+      if (!isUnsigned && needsSsoLogin(plain))
+        Toast({ message: lang('单点登录失败，请检查网络'), type: 'warn', duration: 3000 })
     }
     isUnsigned = signed === plain
     logger.info({ message: '初始化工作台', extra: { url: withoutQuery(signed) } })
