@@ -14,6 +14,8 @@ export interface TabArguments extends CreateViewOptions {
   features?: string
   /** The file that the page shows came by message. */
   imFileType?: string | number
+  /** The page warns of an address: what a form sends there once the user goes on to it. */
+  waitingForm?: Pick<CreateViewOptions, 'url' | 'postData' | 'httpReferrer'>
 }
 
 /** A page for a tab of the built-in browser: one on the web, or the name of one of the client's own. */

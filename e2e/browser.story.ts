@@ -1,5 +1,6 @@
 import { createServer as createSite } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'
+import { text } from 'node:stream/consumers'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -224,4 +225,35 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await zhang.page.evaluate(url => korvane.dataSync.sendToBrowser('dataSync.webPageInfo', { url }), next)
   await shows(strip, '*庚')
   await until('the window', () => strip.evaluate(() => globalThis.korvane.invoke('win-isFocused')))
+})
+
+it('warns of a form’s site before anybody gets the form, and then sends it there', async () => {
+  const got: string[] = []
+  const shop = createSite(async (request, response) => {
+    got.push(`${request.method} ${await text(request)}`)
+    response.setHeader('Content-Type', 'text/html')
+    response.end('<title>shop</title>')
+  })
+  // the service vouches for the other address of this computer alone
+  await new Promise<void>(done => shop.listen(0, '127.0.0.2', done))
+  const url = `http://127.0.0.2:${(shop.address() as AddressInfo).port}/answer`
+  const sender = `${service.url}/static/apps/browser?title=${encodeURIComponent('辛')}`
+  await zhang.page.evaluate(info => korvane.dataSync.sendToBrowser('dataSync.webPageInfo', info), {
+    url: sender,
+  })
+  const page = await tabPage('辛')
+  const fields = `<input name="card" value="4111"><button id="send">支付</button>`
+  await page.evaluate(
+    form => document.querySelector('main')!.insertAdjacentHTML('afterbegin', form),
+    `<form method="post" target="_blank" action="${url}">${fields}</form>`,
+  )
+  await page.click('#send')
+  const warning = await client.page('#/security/warning')
+  const goOn = await warning.waitForSelector('a ::-p-text(继续访问)')
+  expect(got).toEqual([])
+  await goOn!.click()
+  await client.page(url)
+  expect(got.filter(line => !line.startsWith('GET'))).toEqual(['POST card=4111'])
+  expect(service.control.requests().map(({ body }) => body)).not.toContain('card=4111')
+  shop.close()
 })

@@ -39,7 +39,7 @@ const bare = (url: string) => url.replace(/\/$/, '')
 const filePage = '/sorrel-ec-file/zul-wh/file'
 
 /** Pages never open windows by themselves: they get a tab, a window of the browser, or a file. */
-export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }: TabStrip) {
+export function createWindowOpener({ tabItems, activeTab, activeIndex, tabOf, addTab }: TabStrip) {
   const isRepeated = createRepetitions()
 
   /** The page that warns of an address leads to it, and must not warn of it once more. */
@@ -47,6 +47,17 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }:
     const checked = await checkUrlSafety(url, 'navigate')
     const isOpen = tabItems.value.some(tab => bare(tab.url) === bare(checked))
     return isOpen ? url : checked
+  }
+
+  /** What was to go to the address of which the page that asks has warned. It goes once. */
+  function takeWaitingForm({ url, sourceWebContentsId = 0 }: OpenWindowRequest) {
+    const tab = tabOf(sourceWebContentsId)
+    const form = tab?.customArgs.waitingForm
+    // the page that wanted the window may have led it elsewhere
+    if (form?.url !== url || URL.parse(tab!.finalURL)?.origin !== URL.parse(tab!.url)?.origin)
+      return undefined
+    delete tab!.customArgs.waitingForm
+    return { postData: form.postData, httpReferrer: form.httpReferrer }
   }
 
   return async function openWindow(request: OpenWindowRequest) {
@@ -67,6 +78,9 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }:
       return refuseProgram(request)
     }
     let url = await safeAddress(request.url)
+    const form = { postData: postBody, httpReferrer: referrer }
+    // a form is for the site that it names, and for nobody who stands before that
+    const isHeld = postBody !== undefined && url !== request.url
     const { imFileType } = activeTab.value?.customArgs ?? {}
     if (url.includes(filePage) && imFileType) url += `&IM=${imFileType}`
 
@@ -82,8 +96,7 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, addTab }:
       nativeArgs: { webPreferences: { partition } },
       customArgs: {
         features: normalizeFeatures(request.features),
-        httpReferrer: referrer,
-        postData: postBody,
+        ...(isHeld ? { waitingForm: { url: request.url, ...form } } : (takeWaitingForm(request) ?? form)),
       },
     }
     await addTab(tab, disposition !== 'background-tab', activeIndex.value + 1, tellOpener)
