@@ -355,7 +355,15 @@
   }
 
   /** The form of some fields, two of them side by side where they stand in a list of their own. */
-  function form({ fields, submitText = t('确定'), submit, cancel, before = [], after = [] }) {
+  function form({
+    fields,
+    submitText = t('确定'),
+    submit,
+    cancelText = t('取消'),
+    cancel,
+    before = [],
+    after = [],
+  }) {
     const fault = h('p', { class: 'fault', role: 'alert' })
     let id = crypto.randomUUID()
     const done = h('button', { class: 'fs-btn theme-btn' }, submitText)
@@ -397,7 +405,7 @@
       ),
       ...after,
       fault,
-      h('div', { class: 'actions' }, cancel && button(t('取消'), cancel), done),
+      h('div', { class: 'actions' }, cancel && button(cancelText, cancel), done),
     )
     return element
   }
@@ -412,7 +420,7 @@
     )
 
   /**
-   * A form before the page. `key` says for what it is: what was typed there comes back after Escape, but for the
+   * A form before the page. `key` says for what it is: what was changed there comes back after Escape, but for the
    * fields in `given`, whose values were chosen anew.
    */
   function openForm({ title, key = title, given = [], submit, fields, ...more }) {
@@ -435,10 +443,15 @@
         dialog.remove()
       },
     })
+    const shown = valuesOf(element)
     dialog.addEventListener('cancel', ({ target }) => {
       // whoever chooses no file goes on writing
       if (target !== dialog) return
-      drafts.set(key, valuesOf(element))
+      const values = valuesOf(element)
+      const isChanged = ({ name }) => values[name] !== shown[name] || Object.hasOwn(draft, name)
+      // what stands side by side belongs together, as the ends of an appointment do
+      const kept = fields.map(field => [field].flat()).filter(group => group.some(isChanged))
+      drafts.set(key, Object.fromEntries(kept.flat().map(({ name }) => [name, values[name]])))
       dialog.remove()
     })
     dialog.append(element)

@@ -78,6 +78,17 @@ function weeksLater(seconds: number, weeks: number): number {
   return date.setDate(date.getDate() + 7 * weeks) / 1000
 }
 
+/** How many weeks after its first time a weekly one stands at another. */
+const weeksUntil = ({ startTime, weekly }: Appointment, time: number) =>
+  weekly ? Math.max(0, Math.round((time - startTime) / (7 * day))) : 0
+
+/** As it stands at the time that lies next to the given one. */
+export function occurrence(appointment: Appointment, time: number): Appointment {
+  const weeks = weeksUntil(appointment, time)
+  const [startTime, endTime] = [appointment.startTime, appointment.endTime].map(one => weeksLater(one, weeks))
+  return { ...appointment, startTime: startTime!, endTime: endTime! }
+}
+
 /** The times of an appointment between two others. A weekly one has gone on since its first. */
 function timesOf(appointment: Appointment, from: number, to: number): Appointment[] {
   const { startTime, endTime, weekly } = appointment
@@ -138,15 +149,33 @@ export class Appointments {
 
   /** Without the times at which a weekly one does not take place. */
   private occurrences(row: Row, from: number, to: number): Appointment[] {
-    const cancelled = this.database
-      .prepare<[number], number>('SELECT startTime FROM cancelledTime WHERE appointment = ?')
-      .pluck()
-      .all(row.id)
+    const cancelled = this.cancelledTimes(String(row.id))
     return timesOf(read(row), from, to).filter(({ startTime }) => !cancelled.includes(startTime))
   }
 
-  cancelOnce = (id: string, startTime: number): void =>
-    void this.database.prepare('INSERT OR IGNORE INTO cancelledTime VALUES (?, ?)').run(id, startTime)
+  private cancelledTimes = (id: string): number[] =>
+    this.database
+      .prepare<[string], number>('SELECT startTime FROM cancelledTime WHERE appointment = ?')
+      .pluck()
+      .all(id)
+
+  /** Tells whether it was still to take place then. */
+  cancelOnce = (id: string, startTime: number): boolean =>
+    this.database.prepare('INSERT OR IGNORE INTO cancelledTime VALUES (?, ?)').run(id, startTime).changes > 0
+
+  /**
+   * The new times are those of one date, next to `shown`. All others of a weekly one move along, and those at which it
+   * does not take place.
+   */
+  change(known: Appointment, changed: Appointment, shown: number): Appointment {
+    const weeks = changed.weekly ? weeksUntil(known, shown) : 0
+    const [startTime, endTime] = [changed.startTime, changed.endTime].map(time => weeksLater(time, -weeks))
+    const cancelled = this.cancelledTimes(known.id)
+    this.database.prepare('DELETE FROM cancelledTime WHERE appointment = ?').run(known.id)
+    if (changed.weekly)
+      for (const time of cancelled) this.cancelOnce(known.id, weeksLater(startTime!, weeksUntil(known, time)))
+    return this.store({ ...changed, startTime: startTime!, endTime: endTime! })
+  }
 
   /** A new one, or what takes the place of the one with that id. */
   store(given: NewAppointment): Appointment {

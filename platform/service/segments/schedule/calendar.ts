@@ -5,6 +5,7 @@ import { Refusal } from '../../http/reply'
 import type { Routes } from '../../http/routes'
 import type { Appointment } from '../../work/appointments'
 import { answerOf } from './answers'
+import { cancel, change } from './changes'
 import { groupIn, isInGroup, peopleOf } from './groupCalendar'
 import { invite, refreshCalendars } from './invitations'
 
@@ -57,7 +58,7 @@ function save(call: Call) {
   if (!title) throw new Refusal(400, '请输入日程标题')
   if (!(startTime! > 0 && endTime! > startTime!)) throw new Refusal(400, '结束时间必须晚于开始时间')
   const members = [...new Set(numbersIn(call, 'members'))].filter(id => id !== member && people.get(id))
-  const stored = appointments.store({
+  const given = {
     tenant: tenantOf(call),
     groupId: !known && call.text('groupId') ? groupIn(call).gid : 0,
     ...known,
@@ -72,7 +73,8 @@ function save(call: Call) {
     allDay: call.text('allDay') === 'true',
     weekly: call.text('weekly') === 'true',
     meetingCode: call.text('hasMeeting') === 'true' ? known?.meetingCode || meetings.newCode() : '',
-  })
+  }
+  const stored = known ? change(call, known, { ...known, ...given }) : appointments.store(given)
   invite(
     backend,
     stored,
@@ -103,10 +105,7 @@ export const calendarRoutes: Routes = {
   'POST /zul-wh/schedule/save': save,
   'POST /zul-wh/schedule/cancel': call => {
     const found = ownIn(call)
-    const { appointments } = call.backend
-    const time = Number(call.text('time'))
-    if (time && found.weekly) appointments.cancelOnce(found.id, time)
-    else appointments.remove(found.id)
+    cancel(call, found, Number(call.text('time')))
     refreshCalendars(call.backend, found)
     return {}
   },

@@ -15,7 +15,7 @@ export function timeText({ startTime, endTime, allDay }: Appointment, language: 
     : `${day(startTime)} ${time(startTime)}-${time(endTime)}`
 }
 
-interface Card {
+export interface Card {
   noticeType: string
   dialogId: string
   /** What it is about, in simplified characters, as are the names of its buttons. */
@@ -30,7 +30,8 @@ interface Card {
 export function showCard({ messenger, records }: Backend, member: number, found: Appointment, card: Card) {
   const t = translator(languageFor(records, member))
   const { id: sid, startTime, endTime } = found
-  const data = { sid, startTime, endTime, scheduleIds: [sid], ...card.data }
+  const times = { startTime: startTime * 1000, endTime: endTime * 1000 }
+  const data = { sid, ...times, scheduleIds: [sid], ...card.data }
   const dialog = {
     dialogId: card.dialogId,
     titleZone: { text: text(t(card.title)) },
@@ -45,5 +46,12 @@ export function showCard({ messenger, records }: Backend, member: number, found:
     },
   }
   const attributes = { noticeType: card.noticeType, dialogs: [dialog] }
+  messenger.push([String(member)], { category: 'KorvaneNotice', from: 'schedule', attributes })
+}
+
+/** Takes the cards away that lie before a member. */
+export function withdrawCards({ messenger }: Backend, member: number, sid: string, dialogIds = [sid]) {
+  const dialogs = dialogIds.map(dialogId => ({ dialogId }))
+  const attributes = { noticeType: 'ZEQ_SCHEDULE_INVITE_NOTICE_DONE', sid, dialogs }
   messenger.push([String(member)], { category: 'KorvaneNotice', from: 'schedule', attributes })
 }

@@ -1,10 +1,11 @@
 // The appointments of the day, on the desktop. By its link the client loads the page anew, signed in.
 {
-  const today = new Date()
-  const start = new Date(today.getFullYear(), today.getMonth(), today.getDate()) / 1000
   show(
-    () => ask(`${service}/appointments?from=${start}&to=${start + 86_400}`),
-    list => {
+    async () => {
+      const start = new Date().setHours(0, 0, 0, 0) / 1000
+      return { start, list: await ask(`${service}/appointments?from=${start}&to=${start + 86_400}`) }
+    },
+    ({ start, list }) => {
       const rows = list
         .filter(({ answer }) => answer !== 2)
         .map(({ title, place, startTime, endTime, allDay }) => {
@@ -22,7 +23,10 @@
           )
         })
       const reload = h('a', { class: 'link', href: `?type=reload&t=${Date.now()}` }, t('刷新'))
-      return [bar(day(today), reload), h('main', null, ...(rows.length ? rows : [empty(t('今天没有日程'))]))]
+      return [
+        bar(day(start * 1000), reload),
+        h('main', null, ...(rows.length ? rows : [empty(t('今天没有日程'))])),
+      ]
     },
   )
 }

@@ -35,6 +35,8 @@
         given: ['time'],
         before: [h('p', null, t('确认要取消“{title}”吗？参与人的日程中也会移除。', found))],
         fields: weekly ? [times] : [],
+        submitText: t('取消日程'),
+        cancelText: t('返回'),
         async submit({ time }) {
           await ask(`${service}/cancel`, { id, time })
           dialog.remove()

@@ -55,7 +55,12 @@
   const load = async () => {
     const days = shownDays()
     const path = `${service}/appointments?from=${days[0] / 1000}&to=${dayAfter(days.at(-1), 1) / 1000}${ofGroup}`
-    return (await ask(path)).map(found => (found.elsewhere ? { ...found, title: t('忙碌') } : found))
+    const list = await ask(path)
+    return {
+      list: list.map(found => (found.elsewhere ? { ...found, title: t('忙碌') } : found)),
+      // with it the page moves on, though nothing has changed
+      minute: Math.floor(Date.now() / 60_000),
+    }
   }
   let drawn = { list: [] }
   async function go(day, to = view) {
@@ -139,7 +144,7 @@
     return h('main', null, ...(sections.length ? sections : [empty(t('这一周没有日程'))]))
   }
 
-  function draw(list) {
+  function draw({ list }) {
     drawn = { list, date, view }
     const days = shownDays()
     const on = one =>
@@ -175,17 +180,30 @@
     ...(title ? ['title', 'notes'] : []),
   ]
 
+  /** A weekly one is opened on one of its days. */
+  const datesField = ({ startTime }) => ({
+    name: 'isOnce',
+    label: t('每周重复'),
+    kind: 'select',
+    options: [
+      ['true', t('仅修改{day}的日程', { day: shortDay(startTime * 1000) })],
+      ['', t('修改所有日期的日程')],
+    ],
+    value: 'true',
+  })
+
   function edit({ people = [], creator, ...known }) {
     closeDialogs()
     const invited = people.filter(({ id }) => id !== creator)
+    const fields = appointmentFields({ ...known, people: invited })
     openForm({
       title: known.id ? t('编辑日程') : t('新建日程'),
-      key: known.id ?? 'new',
+      key: known.id ? `${known.id}-${known.startTime}` : 'new',
       given: known.id ? [] : givenFields(known, invited),
-      fields: appointmentFields({ ...known, people: invited }),
+      fields: known.weekly ? [datesField(known), ...fields] : fields,
       submitText: t('保存'),
       async submit(values) {
-        const { id } = await saveAppointment({ ...values, groupId }, known.id)
+        const { id } = await saveAppointment({ ...values, groupId, time: known.startTime }, known.id)
         await reveal(id, new Date(`${values.date}T00:00`))
       },
     })

@@ -1,8 +1,9 @@
 import type { Backend } from '../../backend'
-import { languageFor } from '../../pages/language'
+import { languageFor, translatorOf } from '../../pages/language'
 import type { Appointment } from '../../work/appointments'
 import { answerOf } from './answers'
 import { showCard, timeText } from './cards'
+import { notify } from './invitations'
 
 const [minute, hour, day] = [60, 3600, 86_400]
 
@@ -28,13 +29,18 @@ export function remindMembers(backend: Backend): void {
     if (!due.length) continue
     const added = due.map(({ id: sid, startTime }) => ({ sid, startTime }))
     records.replace(member, 'reminder', [...told.map(({ sid, startTime }) => ({ sid, startTime })), ...added])
-    for (const found of due)
+    for (const found of due) {
+      const lines = [timeText(found, languageFor(records, member)), found.place].filter(Boolean)
+      const t = translatorOf(records, member)
+      const title = t('日程提醒：{title}', { title: found.title })
+      notify(backend, member, found, { kind: 'schedule_remind', title, content: lines.join(t('，')) })
       showCard(backend, member, found, {
         noticeType: 'zeq_agenda_alert_notice',
         dialogId: `${found.id}-${found.startTime}`,
         title: '日程提醒',
-        lines: [timeText(found, languageFor(records, member)), found.place].filter(Boolean),
+        lines,
         buttons: [['我知道了'], ['查看详情', 'openScheduleDetailPage']],
       })
+    }
   }
 }

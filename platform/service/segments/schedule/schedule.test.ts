@@ -72,6 +72,74 @@ test('a weekly one comes again, and never before its first time', async () => {
   expect(await week(0)).toEqual([])
 })
 
+test('of a weekly one a single date can be changed, or all move along', async () => {
+  const weekly = {
+    title: '部门周会',
+    startTime: at(28, 10),
+    endTime: at(28, 11),
+    weekly: true,
+    members: [2004],
+  }
+  const { id } = (await save(2003, weekly)).data as { id: string }
+  await ask(2003, '/zul-wh/schedule/cancel', { id, time: at(35, 10) })
+  await ask(2004, '/api/v2/schedule/invite/accept', { scheduleIds: [id] })
+  const shown = async (member = 2003) => {
+    const { data } = await ask(member, `/zul-wh/schedule/appointments?from=${at(27, 0)}&to=${at(62, 0)}`)
+    return (data as { startTime: number; place: string; answer: number }[]).map(one => [
+      Math.round((one.startTime - at(28, 0)) / 3600),
+      one.place,
+      one.answer,
+    ])
+  }
+  const week = 7 * 24
+  // the form of the third date, with a place
+  const third = { ...weekly, id, time: at(42, 10), startTime: at(42, 10), endTime: at(42, 11), place: '五楼' }
+  await save(2003, { ...third, isOnce: true })
+  expect(await shown(2004)).toEqual([
+    [10, '', 1],
+    [10 + 2 * week, '五楼', 1],
+    [10 + 3 * week, '', 1],
+    [10 + 4 * week, '', 1],
+  ])
+  // its neighbour, a day and an hour later
+  const moved = { time: at(49, 10), startTime: at(50, 11), endTime: at(50, 12) }
+  await save(2003, { ...third, ...moved, place: '一楼' })
+  const all = [
+    [35, '一楼', 1],
+    [10 + 2 * week, '五楼', 1],
+    [35 + 3 * week, '一楼', 1],
+    [35 + 4 * week, '一楼', 1],
+  ]
+  expect(await shown(2004)).toEqual(all)
+  // the page was not drawn anew since
+  await ask(2003, '/zul-wh/schedule/cancel', { id, time: at(49, 10) })
+  expect(await shown()).toEqual(all.toSpliced(2, 1))
+})
+
+test('those invited learn that an appointment has moved or is off, and accept nothing that is not there', async () => {
+  const told = async (member: number) => {
+    const client = new TestClient(service)
+    const { accessToken } = service.control.tokens(member)
+    const path = `/ombra-apcom-messagecenter/client/mobile/notify/NOTIFY/PC/query?readStatus=UNREAD`
+    const { result } = (await client.request('GET', `${path}&accessToken=${accessToken}`)) as never
+    return (result as { title: string }[]).map(({ title }) => title).toSorted()
+  }
+  const meeting = { title: '验收', startTime: at(29, 9), endTime: at(29, 10), members: [3001, 3002, 3003] }
+  const { id } = (await save(1001, meeting)).data as { id: string }
+  const answer = (member: number, how: string) =>
+    ask(member, `/api/v2/schedule/invite/${how}`, { scheduleIds: [id] })
+  await answer(3002, 'reject')
+  await save(1001, { ...meeting, id, notes: '带电脑' })
+  await save(1001, { ...meeting, id, startTime: at(29, 8), members: [3001, 3002] })
+  await ask(1001, '/zul-wh/schedule/cancel', { id })
+  expect([await told(3001), await told(3002), await told(3003)]).toEqual([
+    ['张三取消了日程：验收', '张三更改了日程：验收', '张三邀请您：验收'].toSorted(),
+    ['张三邀请您：验收'],
+    ['张三不再邀请您：验收', '张三邀请您：验收'].toSorted(),
+  ])
+  expect(await answer(3001, 'accept')).toMatchObject({ code: 404 })
+})
+
 test('the calendar of a group shows what is the group’s, and nothing that one or two have arranged', async () => {
   const group = service.control.createGroup({
     name: '小组',
