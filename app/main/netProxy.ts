@@ -1,6 +1,7 @@
 import type { Dispatcher } from 'undici'
 import type { NetProxySetting } from '#constant/records'
 import type { Configuration, Logger } from '#main/types'
+import { computersTrust } from '#main/trust'
 import type { Runtime, Vault } from '#runtime/types'
 
 /** What parts of the shell take to reach a service. */
@@ -19,7 +20,8 @@ const library = () => import('undici')
 async function throughProxy({ address, port, username, password }: NetProxySetting) {
   const token = username && password && `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}`
   const { ProxyAgent } = await library()
-  return new ProxyAgent({ uri: `http://${address}:${port}`, ...(token && { token }) })
+  const requestTls = { secureContext: computersTrust() }
+  return new ProxyAgent({ uri: `http://${address}:${port}`, requestTls, ...(token && { token }) })
 }
 
 /** The way of a process's own requests. This computer is never asked through the proxy. */
@@ -28,7 +30,7 @@ export function dispatchers(get: () => Promise<NetProxySetting | undefined>) {
   // a new setting restarts the client
   let proxy: Promise<Dispatcher | undefined> | undefined
   return async (url: string): Promise<Dispatcher> => {
-    direct ??= library().then(({ Agent }) => new Agent())
+    direct ??= library().then(({ Agent }) => new Agent({ connect: { secureContext: computersTrust() } }))
     if (isLocal(url)) return direct
     proxy ??= get().then(setting => (setting?.useNetProxy ? throughProxy(setting) : undefined))
     return (await proxy) ?? direct
@@ -57,7 +59,8 @@ export function createNetProxy(
     dispatcherFor,
     /** `fetch` by the way that the user chose. */
     async fetch(url: string, init?: RequestInit): Promise<Response> {
-      if (!isSetting(configuration().get(key))) return fetch(url, init)
+      // spares such a start the library
+      if (isLocal(url) && url.startsWith('http:')) return fetch(url, init)
       return fetch(url, { ...init, dispatcher: await dispatcherFor(url) } as RequestInit)
     },
     async set(setting: NetProxySetting) {

@@ -115,6 +115,7 @@ export function createLauncher(parts: LauncherParts) {
       resourcesPath: resources,
       ...(quiet && { quiet: 'true' }),
       userDataPath: userData,
+      NODE_EXTRA_CA_CERTS: process.env.NODE_EXTRA_CA_CERTS,
     }
     // The client may end amid the files that it replaces.
     const started = fork(parts.script, [], { env, execArgv: [], stdio: 'ignore', detached: true })
