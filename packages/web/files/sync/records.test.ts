@@ -27,6 +27,7 @@ test.each([
   ['its size', {}, { size: 6 }, true],
   ['the item', {}, { uniqueId: '1-8' }, true],
   ['the number of the disk after a restart', {}, { uniqueId: '2-7' }, false],
+  ['the item, by one from a backup', { sentVersion: '5 500' }, { uniqueId: '1-8' }, false],
   ['its time, by that of the sent file', { sentVersion: '5 500' }, { modified: 700 }, true],
   ['its time by a rounded part', { sentVersion: '5 500' }, { modified: 501 }, false],
   ['its time, where that of the sent file is not known', {}, { modified: 901 }, true],

@@ -7,6 +7,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -16,6 +17,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { fakeShell } from '#common/testing/fakeShell'
 import { fastClock } from '#common/testing/fastClock'
 import { until } from '#common/testing/until'
+import { serviceApi } from '#http'
 import { connectService } from '#http/testing/recorder'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
@@ -197,7 +199,8 @@ test('what takes a name again, or the place of something else, is found under th
   rmSync(join(folder, 'b.tmp'))
   const after = {
     ...first,
-    'a.txt': 'again',
+    // what had been deleted stays, too
+    'a(1).txt': 'again',
     'c.txt': 'c2',
     'd.txt': 'c',
     'dist/x.txt': 'x3',
@@ -210,6 +213,43 @@ test('what takes a name again, or the place of something else, is found under th
   await until('the end', () => sync.roots()[0]?.state === 'complete')
   expect(sync.errorCount()).toBe(0)
 })
+
+test.each([3, 4, ''])(
+  'what comes back as it was sent leaves what others made of it in the library, under the policy "%s"',
+  async conflictPolicy => {
+    const names = ['types.txt', 'trash.txt', 'backup.txt', 'left out.txt', '盘/share.txt']
+    write({ ...Object.fromEntries(names.map(name => [name, 'old'])), 'newer.md': 'six weeks of work' })
+    utimesSync(join(folder, 'backup.txt'), 1e9, 1e9)
+    await open()
+    await choose(folder, { conflictPolicy })
+    await until('the end', () => sync.roots()[0]?.state === 'complete')
+    const edited = names.map(name => recordOf(name.split('/').at(-1)!)!.fid)
+    const mergeRes = { id: recordOf('newer.md')!.fid }
+    for (const fid of edited) await serviceApi.file.bindFile({ name: '', bindInfo: {}, fid, mergeRes })
+    const after = {
+      ...Object.fromEntries([...names, 'newer.md'].map(name => [name, 'six weeks of work'])),
+      '盘/': '',
+    }
+    expect(inCloud()).toEqual(after)
+
+    const aside = `${folder}-aside`
+    mkdirSync(aside)
+    for (const name of ['trash.txt', '盘']) renameSync(join(folder, name), join(aside, name))
+    await until('the removals', () => !recordOf('trash.txt') && !recordOf('share.txt'))
+    for (const name of ['trash.txt', '盘']) renameSync(join(aside, name), join(folder, name))
+    write({ copy: 'old' }, aside)
+    utimesSync(join(aside, 'copy'), 1e9, 1e9)
+    renameSync(join(aside, 'copy'), join(folder, 'backup.txt'))
+    await sync.cancel(recordOf('left out.txt')!.fileId)
+    const { fileId } = sync.roots()[0]!
+    await sync.edit(fileId, { watchFiles: 'md', conflictPolicy })
+    await sync.edit(fileId, { watchFiles: '全部文件', conflictPolicy })
+    const isBack = () => records().every(({ fid, state }) => fid && state === 'complete')
+    await until('all of them', () => records().length === 8 && isBack())
+    expect(inCloud()).toEqual(after)
+    expect(edited).toEqual(names.map(name => recordOf(name.split('/').at(-1)!)!.fid))
+  },
+)
 
 test('what happened while the client was closed is caught up, and nothing goes up twice', async () => {
   write({ 'a.txt': 'aa', 'b.txt': 'b', 'old.txt': 'o', '图/c.txt': 'c' })
@@ -228,6 +268,27 @@ test('what happened while the client was closed is caught up, and nothing goes u
   await until('the end', () => sync.roots()[0]?.state === 'complete')
   expect(service.control.requests().filter(({ path }) => path.endsWith('/bind'))).toHaveLength(2)
   expect(recordOf('old.txt')).toBeUndefined()
+})
+
+test('what an earlier client noted of a deleted file is enough to know it again', async () => {
+  write({ 'a.txt': 'a', 'b.txt': 'b' })
+  for (const name of ['a.txt', 'b.txt']) utimesSync(join(folder, name), 1e9, 1e9)
+  await open()
+  await choose()
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  await sync.end()
+  const lost = ['a.txt', 'b.txt'].map(name => recordOf(name)!)
+  const root = records().find(({ pid }) => !pid)!
+  const left = Object.fromEntries(lost.map(({ path, fid }) => [path, fid]))
+  const bind = JSON.stringify({ ...JSON.parse(root.bind), left })
+  await database.DBManager.file.batchDeleteFileTransfer(lost, { tableName: 'fileSync' })
+  await database.DBManager.file.updateDataByColumn(['bind'], [{ ...root, bind }])
+
+  // the one came back, the other is new
+  write({ 'b.txt': 'B' })
+  await open()
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  expect(inCloud()).toEqual({ 'a.txt': 'a', 'b.txt': 'b', 'b(1).txt': 'B' })
 })
 
 test('what a damaged database has lost does not go up a second time', async () => {

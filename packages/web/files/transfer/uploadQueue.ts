@@ -51,8 +51,9 @@ export class UploadQueue extends TransferQueue {
     const source = await this.openSource(task)
     // one that was paused goes on with the part that it had come to
     if (!task.chunkIndex) {
-      await this.checkFileAvailable(task)
+      const bindResult = await this.checkFileAvailable(task)
       if (signal.aborted) return
+      if (bindResult) return { bindResult }
       await this.initFileField(task, signal)
     }
     if (signal.aborted) return
@@ -96,9 +97,10 @@ export class UploadQueue extends TransferQueue {
   }
 
   private async checkSyncedFile(task: QueuedTransfer) {
-    const { bid, parentPath, transferMessage, cause } = await new Promise<CloudPlace>(done =>
+    const { bound, bid, parentPath, transferMessage, cause } = await new Promise<CloudPlace>(done =>
       this.callbacks.checkParentFolder ? this.callbacks.checkParentFolder(task, done) : done({}),
     )
+    if (bound) return bound
     if (!bid) throw new Error(transferMessage, { cause })
     Object.assign(task, { bid, parentPath })
     demandSuccess(demand(await file.checkFileValidate(task), ''))
