@@ -58,11 +58,8 @@ export function createNetProxy(
     get,
     dispatcherFor,
     /** `fetch` by the way that the user chose. */
-    async fetch(url: string, init?: RequestInit): Promise<Response> {
-      // spares such a start the library
-      if (isLocal(url) && url.startsWith('http:')) return fetch(url, init)
-      return fetch(url, { ...init, dispatcher: await dispatcherFor(url) } as RequestInit)
-    },
+    fetch: async (url: string, init?: RequestInit): Promise<Response> =>
+      fetch(url, { ...init, dispatcher: await dispatcherFor(url) } as RequestInit),
     async set(setting: NetProxySetting) {
       if (!setting.useNetProxy) return configuration().remove(key)
       const password = setting.password && (await vault.seal(setting.password))

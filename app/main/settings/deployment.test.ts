@@ -68,6 +68,25 @@ it('believes a service whose authority the computer knows', async () => {
   expect(await load(`https://127.0.0.1:${port}`)).toBe('secure.example')
 })
 
+it('follows a company’s own server to https, and stays there', async () => {
+  const { port } = secureServer.address() as AddressInfo
+  const secure = `https://127.0.0.1:${port}`
+  const old = createServer(({ url }, response) => response.writeHead(301, { location: secure + url }).end())
+  await new Promise<void>(done => old.listen(0, '127.0.0.1', done))
+  const known = `http://127.0.0.1:${(old.address() as AddressInfo).port}`
+  answer = { status: 200, imDomain: 'moved.example', delay: 0 }
+  process.env.KORVANE_DOMAIN = known
+  expect(await load(known)).toBe('moved.example')
+  expect(process.env.KORVANE_DOMAIN).toBe(secure)
+  // the next start, without the service
+  process.env.KORVANE_DOMAIN = known
+  old.close()
+  answer = { ...answer, status: 503 }
+  expect(await load(known)).toBe('moved.example')
+  expect(process.env.KORVANE_DOMAIN).toBe(secure)
+  delete process.env.KORVANE_DOMAIN
+})
+
 it('takes settings for the sign-in for which the start could not wait', async () => {
   rmSync(join(profile, 'client-settings.json'))
   answer = { status: 200, imDomain: 'late.example', delay: 5500 }
