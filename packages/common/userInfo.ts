@@ -8,6 +8,8 @@ export interface DisplaySet {
 
 /** The signed-in user. Empty when nobody is signed in; `member_id` is what counts. */
 export interface UserInfo extends DisplaySet {
+  /** The service has turned him away since: what is stored here opens to him once it lets him in again. */
+  isRefused?: boolean
   /** Access token and sign of the login. */
   token?: string
   sign?: string

@@ -2,7 +2,7 @@ import { isRecord, numberIn } from '#common/json'
 import { type FailedRequest, ServiceError } from './serviceError'
 
 const successCodes = new Set([0, 200, 100000002])
-const expiryCodes = new Set([100010003, 100010001, 10001])
+export const expiryCodes = new Set([100010003, 100010001, 10001])
 
 export const isSuccessCode = (code: unknown) => successCodes.has(numberIn(code) ?? Number.NaN)
 

@@ -11,6 +11,7 @@ import { connectService } from '#http/testing/recorder'
 import { type Service, startService } from '#service'
 import { connectStore, useUserStore } from '#web/base'
 import { acceptedReply, startLoginStage } from '#web/login/testing/loginStage'
+import { signInAgain } from '#web/login/signIn/signInAgain'
 import { restoreSession } from './restoreSession'
 import { createPageRouter } from './router'
 import { admission, createComeBack } from './session/comeBack'
@@ -149,6 +150,25 @@ it('leaves him to the login page when the service does not know the device', asy
   // which then asks by itself
   location.hash = '#/login'
   expect((await start(saved)).place()).toBe('/login')
+})
+
+it.each<[string, object, string]>([
+  ['the account is locked', { code: 1031010500004, message: '账号已被锁定' }, '/login'],
+  ['the token is none any more', { code: 100010003, message: '登录已过期' }, '/login'],
+  ['it cannot read the request', { code: 1031010500002, message: '签名校验失败' }, '/main/im/0/0/0'],
+  ['it is out of order', { code: 1, message: 'null' }, '/main/im/0/0/0'],
+  ['it says nothing', {}, '/main/im/0/0/0'],
+])('opens at the next start, when the service has said that %s: %j, %s', async (_, body, place) => {
+  const nextStart = async () => {
+    location.hash = ''
+    return (await start(clientSession.getUnLoginUser()!)).place()
+  }
+  service.control.addRule({ path, body, times: 1 })
+  const { comeBack, page } = comeBackTo(await start(saved))
+  await comeBack()
+  expect([page.logins, await nextStart()]).toEqual([1, place])
+  expect(await signInAgain(saved.token!, () => true)).toBe('admitted')
+  expect(await nextStart()).toBe('/main/im/0/0/0')
 })
 
 it('lets nobody in who has signed out meanwhile', async () => {

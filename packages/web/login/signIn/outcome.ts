@@ -1,5 +1,6 @@
 import { type ServiceError, isError } from '#http'
 import { type LoginReply, noticeOf } from '#http/loginRecords'
+import { expiryCodes } from '#http/reply'
 
 /** The service lets the member in. */
 export function isAccepted(reply: unknown): reply is LoginReply {
@@ -23,3 +24,12 @@ export function isUnreachable(reply: unknown): boolean {
   const { status, code, message } = reply.response
   return status === undefined || isTrouble(status) || isTrouble(code) || busyWords.test(message)
 }
+
+const lockedAccount = 1031010500004
+const expiredToken = 1031010500005
+const unknownAccount = 1031010500007
+const refusals = new Set([...expiryCodes, lockedAccount, expiredToken, unknownAccount])
+
+/** The service knows the member and his token, or knows them no more. Whatever else it says may be its own trouble. */
+export const isTurnedAway = (reply: unknown): boolean =>
+  isError(reply) && reply.response.status === 200 && refusals.has(Number(reply.response.code))

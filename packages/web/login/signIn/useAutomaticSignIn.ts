@@ -10,7 +10,7 @@ import { type LoginReply, noticeOf } from '#http/loginRecords'
 import { isAgreed, useBusEvents } from '#web/base'
 import { showRefusal } from './errorBox'
 import { isUnreachable } from './outcome'
-import { savedDisplaySet } from './signInAgain'
+import { askWithToken, savedDisplaySet } from './signInAgain'
 import type { LoginPage, useSignIn } from './useSignIn'
 
 type SignIn = Pick<ReturnType<typeof useSignIn>, 'currentPage' | 'settle'>
@@ -59,7 +59,7 @@ export function useAutomaticSignIn({ currentPage, settle }: SignIn, focusForm: (
 
   async function automaticLogin(accessToken: string) {
     const isNewest = begin()
-    const repeat = () => serviceApi.login.autoLogin({ accessToken })
+    const repeat = () => askWithToken(accessToken)
     const answer = await repeat()
     if (!isNewest()) return
     await settle(answer, { displaySet: displaySet(), repeat })
