@@ -17,25 +17,30 @@ export function isBrowserKey({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey 
 }
 
 /**
- * The browser's keys would act on the whole window, and a reload would pass for its closing. Pages still hear them; a
- * web page before they are taken, as it may look whether somebody has. `unused` hears of those that it did not want.
+ * The browser's keys would act on the whole window, and a reload would pass for its closing. Own pages still hear them.
+ * A web page gets a copy: it may keep its keys from everybody who listens, and only a copy tells whether it has used
+ * one. `unused` hears of the others.
  */
 export function takeBrowserKeys({ isOwn }: { isOwn: boolean }) {
   const isMac = navigator.platform.startsWith('Mac')
-  const options = { capture: isOwn }
   const taken: { unused?: (event: KeyboardEvent) => void } = {}
   const take = (event: KeyboardEvent) => {
-    if (!isBrowserKey(event, isMac)) return
-    if (!event.defaultPrevented) taken.unused?.(event)
+    if (!event.isTrusted || !isBrowserKey(event, isMac)) return
     event.preventDefault()
+    if (isOwn) return
+    event.stopImmediatePropagation()
+    const copy = new KeyboardEvent(event.type, event)
+    ;(event.composedPath()[0] ?? event.target!).dispatchEvent(copy)
+    // a page may wait for something of its own before it says so
+    setTimeout(() => copy.defaultPrevented || taken.unused?.(copy))
   }
-  addEventListener('keydown', take, options)
+  addEventListener('keydown', take, true)
   // With the command key it zooms all windows of the client at once, and for good.
   const keepZoom = (event: WheelEvent) => (event.ctrlKey || event.metaKey) && event.preventDefault()
   // Heard of sooner, it would never come: the document may not have its place in the window yet.
   const hearWheel = () => addEventListener('wheel', keepZoom, { capture: true, passive: false })
   addEventListener('DOMContentLoaded', hearWheel, { once: true })
   // "Back" and "forward" of the mouse.
-  addEventListener('mouseup', event => event.button > 2 && event.preventDefault(), options)
+  addEventListener('mouseup', event => event.button > 2 && event.preventDefault(), true)
   return taken
 }

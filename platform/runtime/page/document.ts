@@ -8,7 +8,6 @@ export function watchDocument(port: Port) {
     port.send('runtime:fullScreen', document.fullscreenElement !== null),
   )
   replaceMenu(port)
-  claimKeys(port)
 }
 
 /** The browser's own menu is for developers. */
@@ -130,8 +129,11 @@ export function offerEdits(port: Port) {
   })
 }
 
-/** Keys that the shell has claimed never reach the page's own code. */
-function claimKeys(port: Port) {
+/**
+ * Keys that the shell has claimed never reach the page's own code. But many applications ask their server anew by F5:
+ * in a web page that one counts when it is handed to the answer, as the page had no use for it.
+ */
+export function claimKeys(port: Port, isOwn: boolean) {
   let claimed: ReadonlySet<string> = new Set()
   port.offer({ claimKeys: (keys: string[]) => void (claimed = new Set(keys)) })
   const modifiers = [
@@ -140,19 +142,17 @@ function claimKeys(port: Port) {
     ['altKey', 'Alt'],
     ['shiftKey', 'Shift'],
   ] as const
-  addEventListener(
-    'keydown',
-    event => {
-      const key = event.key.length === 1 ? event.key.toUpperCase() : event.key
-      const name = [...modifiers.filter(([held]) => event[held]).map(([, text]) => text), key].join('+')
-      if (!claimed.has(name)) return
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      // A key that is held down counts once.
-      if (!event.repeat) port.send('runtime:key', name)
-    },
-    true,
-  )
+  const take = (event: KeyboardEvent) => {
+    const key = event.key.length === 1 ? event.key.toUpperCase() : event.key
+    const name = [...modifiers.filter(([held]) => event[held]).map(([, text]) => text), key].join('+')
+    if (!claimed.has(name)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    // A key that is held down counts once.
+    if (!event.repeat) port.send('runtime:key', name)
+  }
+  addEventListener('keydown', event => (isOwn || event.key !== 'F5') && take(event), true)
+  return take
 }
 
 /** Milliseconds. Later nobody knows any more what he has clicked for. */

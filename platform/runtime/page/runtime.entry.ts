@@ -10,6 +10,7 @@ import { followClicks, noteClicks } from '#runtime/page/clicks'
 import { Crossing } from '#runtime/page/crossing'
 import {
   catchNewWindows,
+  claimKeys,
   keepPage,
   offerEdits,
   replaceMenu,
@@ -43,8 +44,8 @@ export default function start(
   // Page code must not find the way to the shell itself, only what its preload hands on.
   delete globals[names.send]
   const page = window.parent === window ? own : startOfView()
-  const browserKeys = takeBrowserKeys({ isOwn: page?.kind === 'own' })
   noteClicks()
+  const browserKeys = takeBrowserKeys({ isOwn: page?.kind === 'own' })
   if (own.kind !== 'own') noteSentForm()
   if (!page || !send || location.protocol === 'about:') return
 
@@ -54,6 +55,7 @@ export default function start(
   const receive = Object.assign(port.receive, { files: [] as File[], inputs: {} })
   Object.defineProperty(globals, names.receive, { value: receive, enumerable: false })
   watchDocument(port)
+  browserKeys.unused = claimKeys(port, page.kind === 'own')
   offerEdits(port)
   offerFind(port)
   restCaret()

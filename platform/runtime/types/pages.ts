@@ -32,7 +32,7 @@ export type PageEvents = {
   /** An own page wants to go to an address that is not an own page. It stays where it is. */
   leaveRefused: [url: string]
   contextMenu: [ContextMenu]
-  /** One of the keys of `claimKeys`; the page does not get it. */
+  /** One of the keys of `claimKeys`; the page does not get it, but a web page has F5 first. */
   key: [key: string]
   /** The page asks the user before it is left. Unless a listener decides it is left without asking. */
   leaving: [{ decide(mayLeave: Promise<boolean>): void }]
