@@ -15,6 +15,8 @@ it.each([
   ],
   ['a locked account', { status: 200, code: 1031010500004, message: '账号已锁定，请稍后再试' }, false],
   ['no right', { status: 401 }, false],
+  ['a refusal of the service', { status: 403, data: { message: '授权失败' } }, false],
+  ['a gateway that lets nobody through', { status: 403, data: '<!DOCTYPE html><h1>VPN?</h1>' }, true],
 ])('tells a refusal of the member from what passes by itself: %s', (_name, response, passes) => {
   const { status = 'ERR_NETWORK', message = '' } = { ...response } as { status?: number; message?: string }
   expect(isUnreachable(new ServiceError({ code: status, message, response }))).toBe(passes)

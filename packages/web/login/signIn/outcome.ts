@@ -1,6 +1,6 @@
 import { type ServiceError, isError } from '#http'
 import { type LoginReply, noticeOf } from '#http/loginRecords'
-import { expiryCodes } from '#http/reply'
+import { expiryCodes, isMarkup } from '#http/reply'
 
 /** The service lets the member in. */
 export function isAccepted(reply: unknown): reply is LoginReply {
@@ -21,8 +21,10 @@ const busyWords = /繁忙|频繁|\bbusy\b|too many requests/i
 /** Nobody has answered, or only that he cannot now: the same may work later. */
 export function isUnreachable(reply: unknown): boolean {
   if (!isError(reply)) return false
-  const { status, code, message } = reply.response
-  return status === undefined || isTrouble(status) || isTrouble(code) || busyWords.test(message)
+  const { status, code, message, data } = reply.response
+  // a page is a gateway's, as before a VPN is up: the service itself answers in JSON
+  if (status === undefined || isMarkup(data)) return true
+  return isTrouble(status) || isTrouble(code) || busyWords.test(message)
 }
 
 const lockedAccount = 1031010500004
