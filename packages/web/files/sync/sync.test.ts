@@ -225,7 +225,8 @@ test.each([3, 4, ''])(
     await until('the end', () => sync.roots()[0]?.state === 'complete')
     const edited = names.map(name => recordOf(name.split('/').at(-1)!)!.fid)
     const mergeRes = { id: recordOf('newer.md')!.fid }
-    for (const fid of edited) await serviceApi.file.bindFile({ name: '', bindInfo: {}, fid, mergeRes })
+    for (const fid of edited)
+      await serviceApi.file.bindFile({ name: '', size: 0, bindInfo: {}, fid, mergeRes })
     const after = {
       ...Object.fromEntries([...names, 'newer.md'].map(name => [name, 'six weeks of work'])),
       '盘/': '',
