@@ -49,6 +49,11 @@ export class Entries {
     return this.database.prepare<[string], Entry>('SELECT * FROM libraryEntry WHERE fid = ?').get(fid)
   }
 
+  /** The one whose newest version is that file. */
+  holding(file: string): Entry | undefined {
+    return this.database.prepare<[string], Entry>('SELECT * FROM libraryEntry WHERE file = ?').get(file)
+  }
+
   all(library: string): Entry[] {
     return this.database.prepare<[string], Entry>('SELECT * FROM libraryEntry WHERE library = ?').all(library)
   }

@@ -380,6 +380,18 @@ test('takes stored members while they are all there, and a whole list of the ser
   expect([group.length, stores()]).toEqual([3, [1, 2]])
 })
 
+test('whoever leaves while the stored members are read is none of them', async () => {
+  const rows = ['2', '3', me].map(memberId => ({ memberId, affiliation: 'member' }))
+  const getGroupMembers = async () => rows as never
+  const { groups } = createGroup({ loadedMember: true }, { database: { digest: { getGroupMembers } } })
+  const success = vi.fn()
+  const read = groups.getGroupMembers({ id: 'g1', success })
+  for (const to of ['2', '3']) eventHandlers.onKickedOutGroup({ id: to, from: 'g1', to })
+  await read
+  const [[{ array, list }]] = success.mock.calls as [[{ array: { id: string }[]; list: Map<string, object> }]]
+  expect([array.map(({ id }) => id), [...list.keys()]]).toEqual([[me], [me]])
+})
+
 test.each(['push of his own', 'change of the group'])(
   'nobody who has left a busy group while its members were loaded stays in it for good, as a %s says',
   async kind => {
@@ -410,10 +422,12 @@ test('follows what has become of the groups since the last start', async () => {
   await groups.initCache({ remoteLoaded })
   const [request] = askedFor('getChatGroups')
   expect(request).toMatchObject({ startDate: 5, membersLimit: 30 })
+  group.announcement = { content: '已删除的公告' }
   const item = { id: 'g1', name: '新名', creater: me, numberOfMembers: 4, members: [member('4')] }
   request!.success!({ leftRooms: ['g2'], roomItems: [item, { id: 'g3', creater: me }] })
   expect(remoteLoaded).toHaveBeenCalledOnce()
   expect(group).toMatchObject({ name: '新名', numberOfMembers: 4, length: 1, loadedMember: false })
+  expect(group.announcement.content).toBe('')
   expect([groups.keys(), groups.leftRooms, callsOf('digest.deleteGroupById')]).toEqual([
     ['g1'],
     ['g2'],

@@ -166,6 +166,14 @@ test('what is written online comes down as a real document, and is read as it wa
   expect((await client.request('GET', `${page}?fid=${sent}`)).data).toMatchObject({
     text: '下周',
   })
+
+  // by the number of its newest version it is the same document, with the same rights
+  const file = info[fid]![0].path.split('/').at(-1)
+  expect(await client.request('POST', page, { fid: file, text: '' })).toMatchObject({ code: 403 })
+  as(1001)
+  const { version } = (await client.request('GET', `${page}?fid=${fid}`)).data as { version: string }
+  expect(await zhang.change('remove', { fid })).toBe(0)
+  expect(await client.request('POST', page, { fid, version, text: '写了很久' })).toMatchObject({ code: 404 })
 })
 
 test('whoever may do so renames and deletes; files keep their ending, and nobody else’s name is taken', async () => {

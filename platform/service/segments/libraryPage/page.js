@@ -285,6 +285,9 @@
   /** What was written and not stored: into which version, and what was `given` there. */
   const draftOf = (...whose) => JSON.parse(localStorage.getItem(draftKey(...whose)))
 
+  /** It lies in no library. */
+  const isSent = version => version.startsWith('sent ')
+
   /** Somebody else has stored the document first. */
   const overtaken = 409
 
@@ -344,6 +347,12 @@
       given = read()
       const left = draftOf(...whose)
       if (left) restore(left)
+      // its library has lost it: what was written can be copied
+      if (left && isSent(version) && !isSent(left.version)) {
+        ;({ version } = left)
+        hold()
+        say(t('文件不存在'))
+      }
     })
     element.addEventListener('input', () => {
       clearTimeout(waiting)
