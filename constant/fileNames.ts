@@ -1,6 +1,13 @@
 /** Lies in the folder for user data when the next start is to clear the caches. */
 export const cleanCacheFlag = 'cleanCacheFlag'
 
+/**
+ * As `randomUUID` makes them. A user may have given the client a folder of his own: there only such names, and those
+ * that are known, are the client's to delete.
+ */
+export const hasRandomName = (name: string): boolean =>
+  /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}(\.[a-z]+)?$/i.test(name)
+
 /** Not every system takes these in a name. */
 export const forbiddenInNames = '\\/:*?"<>|'
 

@@ -4,7 +4,7 @@ import { type UpgradeTypeText, UpgradeType } from '#constant/upgrade'
 import { digestOf } from '#main/update/digestOf'
 import { type GroupName, type UpdateManifest, groupNames } from '#main/update/manifest'
 import { MESSAGE_TYPES, type ProcessMessage } from '#main/update/processMessages'
-import { type UpdateFs, tempUpdateFile } from '#main/update/updateFs'
+import { type UpdateFs, tempUpdateFile, updateFiles } from '#main/update/updateFs'
 import type { Logger } from '#main/types'
 import { installedFiles } from './localManifest'
 import {
@@ -130,9 +130,7 @@ export class FileUpdater {
 
   #clean() {
     this.parts.log.info('清理增量升级缓存')
-    for (const name of ['compare.json', 'update.json', 'resources', 'backup']) {
-      rmSync(join(this.#folder, name), { recursive: true, force: true })
-    }
+    for (const path of updateFiles(this.parts.userData)) rmSync(path, { recursive: true, force: true })
   }
 
   #finish() {

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { hasRandomName } from '#constant/fileNames'
 import type { ProtocolEvents } from '#runtime/browser/connection'
 import { copiesFor } from '#runtime/cookies'
 import type { Core } from '#runtime/core'
@@ -105,6 +106,13 @@ class ShownDownload extends Emitter<{ progress: []; done: [DownloadState] }> imp
   }
 }
 
+/** Earlier clients had them come in there, and it may be the user's own folder: only what broke off is sure to be theirs. */
+function removeLeft(folder: string) {
+  if (!existsSync(folder)) return
+  for (const name of readdirSync(folder))
+    if (name.endsWith('.crdownload') && hasRandomName(name)) rmSync(join(folder, name), { force: true })
+}
+
 /** Downloads of all pages. They come in under the profile and move to their place when both are known. */
 export class Downloads {
   readonly #folder: string
@@ -115,8 +123,9 @@ export class Downloads {
   readonly #sentBy = new Map<ShownPage, ShownPage>()
 
   constructor(private readonly core: Core) {
-    this.#folder = join(core.profile, 'Downloads')
+    this.#folder = join(core.profile, 'incoming-downloads')
     rmSync(this.#folder, { recursive: true, force: true })
+    removeLeft(join(core.profile, 'Downloads'))
     mkdirSync(this.#folder, { recursive: true })
     const { browser } = core
     browser.on('Browser.downloadWillBegin', begun => void this.#begin(begun))

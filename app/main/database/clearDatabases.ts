@@ -2,6 +2,7 @@ import { readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { keptTables } from '#constant/dbSchema'
+import { databasePrefix } from './databaseFiles'
 import { RECOVERY_CODES, codeOf } from './errorCodes'
 import type { DatabaseLog } from './log'
 import { putRowsBack, saveRows } from './savedRows'
@@ -43,7 +44,8 @@ const isDatabase = (name: string) => name.endsWith('.db')
 
 /** Takes from every member's file what comes back by itself. Only while none is open. */
 export function clearDatabases(folder: string, log: DatabaseLog) {
-  for (const name of readdirSync(folder).filter(isDatabase)) {
+  const ownFiles = () => readdirSync(folder).filter(name => name.startsWith(databasePrefix))
+  for (const name of ownFiles().filter(isDatabase)) {
     try {
       clear(join(folder, name))
     } catch (error) {
@@ -53,7 +55,5 @@ export function clearDatabases(folder: string, log: DatabaseLog) {
     }
   }
   // What is left of damaged files, those that were put aside among them.
-  for (const name of readdirSync(folder)) {
-    if (!isDatabase(name)) rmSync(join(folder, name), { recursive: true })
-  }
+  for (const name of ownFiles()) if (!isDatabase(name)) rmSync(join(folder, name), { recursive: true })
 }

@@ -2,11 +2,14 @@ import { existsSync, renameSync, unlinkSync } from 'node:fs'
 import type { DatabaseLog } from './log'
 import type { MemberId } from './resolveDatabaseAction'
 
+/** Whatever the databases leave in their folder begins with it. */
+export const databasePrefix = 'KWIMDB_'
+
 const publicStages = ['production', 'private']
 
 /** "KWIMDB_1001_zeq.db" for a public stage, "KWIMDB_1001_zeq_test.db" for another. */
 export function databaseName(memberId: MemberId, stage: string) {
-  const name = `KWIMDB_${memberId ?? ''}_zeq${publicStages.includes(stage) ? '' : `_${stage}`}.db`
+  const name = `${databasePrefix}${memberId ?? ''}_zeq${publicStages.includes(stage) ? '' : `_${stage}`}.db`
   if (/[\\/]|\.\./.test(name)) throw new Error(`no file name for a database: ${name}`)
   return name
 }

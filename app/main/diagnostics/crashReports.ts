@@ -1,5 +1,6 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { hasRandomName } from '#constant/fileNames'
 import type { Fetch } from '#main/netProxy'
 import type { Logger } from '#main/types'
 
@@ -17,7 +18,7 @@ interface Parts {
 }
 
 async function dumpsIn(folder: string) {
-  const names = (await readdir(folder)).filter(name => name.endsWith('.dmp'))
+  const names = (await readdir(folder)).filter(name => name.endsWith('.dmp') && hasRandomName(name))
   const dumps = await Promise.all(
     names.map(async name => ({ path: join(folder, name), time: (await stat(join(folder, name))).mtimeMs })),
   )

@@ -32,24 +32,26 @@ beforeEach(() => {
 
 it('sends crashes of earlier runs, and keeps a few of those that it cannot send', async () => {
   const folder = newFolder()
+  const nameOf = (number: number) => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
+  writeFileSync(join(folder, 'mine.dmp'), 'of a user')
   for (let number = 0; number < 12; number++) {
     for (const ending of ['dmp', 'meta']) {
-      const file = join(folder, `${number}.${ending}`)
+      const file = join(folder, `${nameOf(number)}.${ending}`)
       writeFileSync(file, 'dump')
       utimesSync(file, number, number)
     }
   }
   const send = (to: string) => sendCrashReports({ folder, address: to, version: '8.5.2-11', logger, fetch })
   await send('')
-  expect(readdirSync(folder)).toHaveLength(20)
-  expect(readdirSync(folder)).not.toContain('1.dmp')
+  expect(readdirSync(folder)).toHaveLength(21)
+  expect(readdirSync(folder)).not.toContain(`${nameOf(1)}.dmp`)
 
   status = 500
   await send(address)
-  expect([forms.length, readdirSync(folder).length]).toEqual([1, 20])
+  expect([forms.length, readdirSync(folder).length]).toEqual([1, 21])
   status = 200
   await send(address)
-  expect(readdirSync(folder)).toEqual([])
+  expect(readdirSync(folder)).toEqual(['mine.dmp'])
   expect(forms.at(-1)?.get('version')).toBe('8.5.2-11')
 })
 

@@ -16,7 +16,7 @@ export function createLeftParts(folder: string) {
     await rm(note, { force: true })
   }
   async function removeLeft() {
-    const names = await readdir(folder).catch(() => [])
+    const names = (await readdir(folder).catch(() => [])).filter(name => /^[\da-f]{32}$/.test(name))
     // what lies on a disk that is not there now has its turn at a later start
     await Promise.allSettled(names.map(name => removeNoted(join(folder, name))))
   }

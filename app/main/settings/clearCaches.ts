@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { cleanCacheFlag } from '#constant/fileNames'
 import { writeWhole } from '#main/files/writeWhole'
 import type { Logger } from '#main/types'
+import { updateFiles } from '#main/update/updateFs'
 import { clearableFolders, partitionFolder } from '#runtime/browser/storage'
 
-const ownFolders = ['update', 'light-app']
 /** Web applications of the workbench begin each run signed out, with the data that they stored. */
 const workPartition = 'persist:work'
 const keptOfWork = ['Local Storage', 'IndexedDB']
@@ -39,7 +39,8 @@ export async function clearCaches(userData: string, version: string, logger: Log
   try {
     if (existsSync(join(userData, cleanCacheFlag))) {
       for (const path of clearableFolders(userData)) await remove(path)
-      for (const name of ownFolders) await remove(join(userData, name))
+      for (const path of [...updateFiles(userData), join(userData, 'light-app/app-resource')])
+        await remove(path)
       await clearMembers(userData, logger)
       // Last: a clearing that was interrupted is done again.
       await remove(join(userData, cleanCacheFlag))

@@ -88,8 +88,14 @@ it('clears what comes back by itself, and never what the user set up or the own 
     'Default/Cookies',
     'Default/Cache/a',
     'Preferences_',
-    'sqlite/a',
+    'sqlite/KWIMDB_1001_zeq.db.2026-12-28T10-00-00.000Z',
+    'update/resources/a',
+    'light-app/app-resource/a',
     'app-origin',
+    // the user may have given it a folder of his own
+    'sqlite/accounts.db',
+    'update/plan.txt',
+    'light-app/sources/a',
   ]
   const left = () =>
     readdirSync(folder, { recursive: true, withFileTypes: true })
@@ -107,7 +113,13 @@ it('clears what comes back by itself, and never what the user set up or the own 
 
   writeFileSync(join(folder, 'cleanCacheFlag'), '')
   await clearCaches(folder, '8.5.2-11', logger)
-  const kept = [`${own}/Local Storage/a`, 'Default/Cookies', 'Preferences_', 'app-origin', 'version']
+  const kept = [
+    `${own}/Local Storage/a`,
+    'Default/Cookies',
+    'Preferences_',
+    ...files.slice(files.indexOf('app-origin')),
+    'version',
+  ]
   expect(left()).toEqual(kept.toSorted())
 })
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { hasRandomName } from '#constant/fileNames'
 import { type Release, isNewerRelease } from '#constant/releaseVersion'
 import { download } from '#main/files/download'
 import type { NetProxy } from '#main/netProxy'
@@ -79,7 +80,7 @@ export class FeedUpdater extends Emitter<FeedEvents> {
   /** What fails on the way is told by its event. */
   async download(release: FeedRelease, { signal }: AbortController): Promise<void> {
     this.#ready = this.#install = undefined
-    this.#cleared ??= rm(this.parts.folder, { recursive: true, force: true })
+    this.#cleared ??= this.#clear()
     // one that was cancelled may still be clearing up
     const path = join(this.parts.folder, randomUUID(), basename(release.path))
     try {
@@ -110,6 +111,12 @@ export class FeedUpdater extends Emitter<FeedEvents> {
       if (signal.aborted) this.emit('cancelled', release)
       else this.emit('error', error as Error)
     }
+  }
+
+  async #clear() {
+    const names = await readdir(this.parts.folder).catch(() => [])
+    for (const name of names.filter(hasRandomName))
+      await rm(join(this.parts.folder, name), { recursive: true, force: true })
   }
 
   /** The client has ended, and nobody asked for the package. */

@@ -1,6 +1,5 @@
 import { type ChildProcess, fork } from 'node:child_process'
 import { existsSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
 import type { UpdateMessage } from '#constant/channels/update'
 import type { NetProxySetting } from '#constant/records'
 import { isNewerRelease, isOutdated } from '#constant/releaseVersion'
@@ -8,7 +7,7 @@ import { UpgradeType } from '#constant/upgrade'
 import type { Installation } from '#main/installation'
 import { type UpdateManifest, readManifest } from '#main/update/manifest'
 import { MESSAGE_TYPES, type MessageType, type ProcessMessage } from '#main/update/processMessages'
-import { createUpdateFs, tempUpdateFile } from '#main/update/updateFs'
+import { createUpdateFs, tempUpdateFile, updateFiles } from '#main/update/updateFs'
 import type { Logger } from '#main/types'
 
 export interface LauncherParts {
@@ -152,7 +151,7 @@ export function createLauncher(parts: LauncherParts) {
     },
     cleanUpdateCache() {
       if (tell(MESSAGE_TYPES.DESTROY_CLEAN)) return
-      rmSync(join(userData, 'update'), { recursive: true, force: true })
+      for (const path of updateFiles(userData)) rmSync(path, { recursive: true, force: true })
     },
 
     /** Finishes an update that was left for this start. Answers whether the client had better wait for it. */

@@ -12,6 +12,10 @@ import {
 import { dirname, join } from 'node:path'
 import type { Logger } from '#main/types'
 
+/** All that an update keeps until it is through. */
+export const updateFiles = (userData: string): string[] =>
+  ['compare.json', 'update.json', 'resources', 'backup'].map(name => join(userData, 'update', name))
+
 /** Names an update that is to be finished at the next start. */
 export const tempUpdateFile = (userData: string): string => join(userData, 'update/update.json')
 
