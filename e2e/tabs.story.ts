@@ -193,6 +193,9 @@ it('sends forms into new windows as the browser does, with what each site may kn
 
   await send(`${address}?token=1`, `${address}away`)
   expect(told).toMatchObject({ referer: address, cookie: '' })
+  // back where it came from: a log-in by another site's page ends so
+  await send(address.replace('127.0.0.1', 'localhost'), `${address}away`)
+  expect(told.cookie).toBe('user=zhang')
 })
 
 it('asks once before it sends a form again, and loads other pages anew at once', async () => {
@@ -228,4 +231,34 @@ it('asks once before it sends a form again, and loads other pages anew at once',
   expect(await anew(() => page.load(`${address}order`, { post }))).toEqual([2, 3])
   desktop.stage.answer(0)
   expect(await anew(() => page.reload())).toEqual([3, 4])
+})
+
+it('sends a form with its own load alone, and again only when the user says so', async () => {
+  const page = await openTab()
+  const { dialogs } = desktop.stage
+  asked.length = 0
+  const sent = () => asked.splice(0).filter(line => !line.includes('favicon'))
+  const entry = `${address}edit#/entry`
+  const send = () => page.load(entry, { post: { body: Buffer.from('pieces=1') } })
+  await send()
+  // the browser takes the next one for a step within the page
+  await send()
+  expect([sent(), page.url]).toEqual([['POST /edit', 'POST /edit'], entry])
+
+  await page.evaluate(`void (onbeforeunload = event => event.preventDefault())`, { userGesture: true })
+  page.once('leaving', ({ decide }) => decide(Promise.resolve(false)))
+  await send()
+  await page.load(`${address}edit`)
+  expect(sent()).toEqual(['GET /edit'])
+
+  await send()
+  await page.load(`${address}next`)
+  const { length } = dialogs
+  const stayed = new Promise(done => page.once('failed', done))
+  page.back()
+  await stayed
+  desktop.stage.answer(0)
+  page.back()
+  await expect.poll(() => page.url).toBe(entry)
+  expect([sent(), dialogs.length - length]).toEqual([['POST /edit', 'GET /next', 'POST /edit'], 2])
 })

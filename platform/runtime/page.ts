@@ -25,6 +25,7 @@ import type {
 } from '#runtime/types'
 
 export type Dialog = ProtocolEvents['Page.javascriptDialogOpening'][0]
+type Leave = boolean | NonNullable<LoadOptions['post']>
 export type DialogAnswer = { accept: boolean; promptText?: string }
 
 const editCommands = {
@@ -70,6 +71,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   closed = false
   canGoBack = false
   canGoForward = false
+  /** The browser's number for the present step in the history. */
+  protected step = 0
   devToolsOpen = false
   zoom = 1
   userAgent: string
@@ -287,6 +290,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     const { currentIndex, entries } = history
     this.canGoBack = entries.slice(0, currentIndex).some(entry => !entry.url.startsWith('about:blank#'))
     this.canGoForward = currentIndex < entries.length - 1
+    this.step = entries[currentIndex]?.id ?? 0
   }
 
   protected async tellNavigation(inPage: boolean) {
@@ -361,8 +365,8 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     return answer
   }
 
-  /** Asked before a document of the frame is requested. */
-  mayLoad(_asked: Paused): boolean | Promise<boolean> {
+  /** Asked before a document of the frame is requested. A form is what the request goes out as. */
+  mayLoad(_asked: Paused): Leave | Promise<Leave> {
     return true
   }
 
@@ -391,7 +395,6 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
   async load(url: string, options: LoadOptions = {}) {
     const address = this.addressOf(url)
     if (options.userAgent !== undefined) this.setUserAgent(options.userAgent)
-    if (options.post) this.core.requests.sendForm(this.channel, { url: address, ...options.post })
     // Of two preloads the older one would run.
     await Promise.all([this.#preloadChange, this.undisturbed])
     const moved = address.includes('#') && this.whenMoved()

@@ -2,36 +2,24 @@ import { isSameSite } from '#constant/serviceOrigins'
 import { type Channel, binary } from '#runtime/browser/connection'
 import { joinHeaders, valueOf } from '#runtime/headers'
 import type { Paused } from '#runtime/requests'
-
-interface Form {
-  url: string
-  body: Uint8Array
-  contentType?: string
-  origin?: string
-  withheld?: string[]
-}
+import type { LoadOptions } from '#runtime/types'
 
 /** As requests name it: the place within the page stays with the browser. */
 export const withoutPlace = (url: string) => url.replace(/#.*/s, '')
 
+/** Nothing for the origin of a page that has none, which is "null". */
+const hostOf = (url = '') => URL.parse(url)?.hostname
+
 /** What the shell makes of a load that it has asked for: the request goes out as a form, or the answer is a download. */
 export class PlannedLoad {
-  #form?: Form
-  #sent?: { requestId: string; url: string }
+  /** `from`: of the form's address, and of the page that sends it. */
+  #sent?: { requestId: string; from: (string | undefined)[] }
   #saved?: string
 
-  get isForm() {
-    return this.#form !== undefined
-  }
-  /** The next load of the address goes out as this. */
-  sendForm(form: Form) {
-    this.#form = { ...form, url: withoutPlace(form.url) }
-  }
-  takeForm({ requestId, request: { url, headers } }: Paused) {
-    if (this.#form?.url !== url) return undefined
-    const { body, contentType = 'application/x-www-form-urlencoded', origin, withheld = [] } = this.#form
-    this.#form = undefined
-    this.#sent = { requestId, url }
+  /** How a request goes out as a form. */
+  sendForm({ requestId, request: { url, headers } }: Paused, form: NonNullable<LoadOptions['post']>) {
+    const { body, contentType = 'application/x-www-form-urlencoded', origin, withheld = [] } = form
+    this.#sent = { requestId, from: [url, origin].map(hostOf) }
     const cookies = valueOf(headers, 'Cookie')?.split('; ') ?? []
     const sent = cookies.filter(pair => !withheld.some(name => pair.startsWith(`${name}=`)))
     return {
@@ -44,12 +32,12 @@ export class PlannedLoad {
     }
   }
 
-  /** Whether the server of the form has it sent on to another site, where it must not act as the user either. */
+  /** Whether the server of the form has it sent on to a third site, where it must not act as the user either. */
   isLedAway({ requestId, redirectedRequestId, request }: Paused) {
     if (!this.#sent || this.#sent.requestId !== redirectedRequestId) return false
     this.#sent.requestId = requestId
-    const [first, next] = [this.#sent.url, request.url].map(url => new URL(url).hostname)
-    return request.method === 'POST' && !isSameSite(first!, next!)
+    const next = hostOf(request.url) ?? ''
+    return request.method === 'POST' && !this.#sent.from.some(host => host && isSameSite(host, next))
   }
 
   /** The answer to the next load of the address is a download, whatever it says. */

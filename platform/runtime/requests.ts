@@ -113,13 +113,6 @@ export class Requests {
     for (const guarded of this.#guarded) if (guarded.session === session) this.#watch(guarded)
   }
 
-  sendForm(channel: Channel, form: Parameters<PlannedLoad['sendForm']>[0]) {
-    const guarded = [...this.#guarded].find(known => known.channel === channel)
-    if (!guarded) return
-    guarded.planned.sendForm(form)
-    this.#watch(guarded)
-  }
-
   saveNext(channel: Channel, url: string) {
     const guarded = [...this.#guarded].find(known => known.channel === channel)
     guarded?.planned.save(url)
@@ -133,7 +126,7 @@ export class Requests {
     this.#watch(guarded)
   }
 
-  #watch({ channel, session, isOwn, packages, hasNeighbour, planned }: Guarded) {
+  #watch({ channel, session, isOwn, packages, hasNeighbour }: Guarded) {
     const patterns: Pattern[] = [{ urlPattern: syncAddress }]
     if (isOwn) {
       patterns.push({ urlPattern: `${this.core.origin}${filePath}*` })
@@ -152,7 +145,6 @@ export class Requests {
       patterns.push({ urlPattern: `${drawingAddress.replace('?', '\\?')}*` })
       for (const origin of this.core.packageOrigins) patterns.push({ urlPattern: `${origin}/*` })
     }
-    if (planned.isForm) patterns.push({ urlPattern: '*', resourceType: 'Document' })
     for (const urlPattern of session.hookPatterns) patterns.push({ urlPattern })
     channel.tellBrowser('Fetch.enable', { patterns, handleAuthRequests: true })
   }
@@ -162,11 +154,10 @@ export class Requests {
     const { requestId, request, frameId, resourceType } = paused
     const page = frames.pageOf(frameId)
     if (request.url === syncAddress) return this.#answerCall(guarded, paused)
-    if (resourceType === 'Document' && !isResponse(paused)) {
-      const mayLoad = await frames.pageAround(frameId)?.mayLoad(paused)
-      if (mayLoad === false) {
-        return channel.tellBrowser('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-      }
+    const isAsked = resourceType === 'Document' && !isResponse(paused)
+    const mayLoad = isAsked && (await frames.pageAround(frameId)?.mayLoad(paused))
+    if (isAsked && mayLoad === false) {
+      return channel.tellBrowser('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
     const { origin } = new URL(request.url)
     if (packages.has(origin)) return this.#answerPackage(channel, paused, origin)
@@ -190,8 +181,8 @@ export class Requests {
       page,
     })
     if (answer) return this.#obey(channel, paused, answer)
-    const form = planned.takeForm(paused)
-    if (form) {
+    if (typeof mayLoad === 'object') {
+      const form = planned.sendForm(paused, mayLoad)
       // a form of any page may lead here
       const asked = { ...request, method: 'POST', headers: { ...request.headers, ...form.headers } }
       const less = await this.#lessCookies(guarded, { ...paused, request: asked })
@@ -203,7 +194,7 @@ export class Requests {
         headers,
         interceptResponse: guarded.kept.has(requestId),
       })
-      return this.#watch(guarded)
+      return
     }
     if (isCallOfPackage) return this.#callService(guarded, paused)
     if (!isOwn) {

@@ -21,6 +21,9 @@ interface SentForm {
   post?: LoadOptions['post']
 }
 
+/** Photos may be in them. */
+const mostSteps = 10
+
 /** A web page with a session of its own: in a view, or among the elements of an own page. */
 export class WebPage extends EmbeddedPage {
   constructor(core: Core, kind: PageKind, session: BrowserSession, data: unknown, holder: ShownPage) {
@@ -60,21 +63,39 @@ export class WebPage extends EmbeddedPage {
   /** The one that is on its way, and the one whose answer is there. */
   #sent: SentForm | undefined
   #answer: SentForm | undefined
-  /** The shell is about to send it. */
+  /** The next load of its address sends it, if that load comes to a request. */
   #given: SentForm | undefined
+  /** What the shell has sent, by the number that the browser has for this step. */
+  readonly #steps = new Map<number, SentForm>()
 
   /** A step within the page leads away from it, and back. */
   override get answersForm() {
     return this.#answer?.url === withoutPlace(this.url)
   }
 
-  override mayLoad({ frameId, request }: Paused) {
-    if (frameId === this.frameId) {
-      const { url, method } = request
-      const given = this.#given?.url === url ? this.#given : undefined
-      this.#sent = given ?? (method === 'POST' ? { url } : undefined)
-      this.#given = undefined
-    }
+  override async mayLoad({ frameId, redirectedRequestId, request: { url, method } }: Paused) {
+    if (frameId !== this.frameId) return this.#isLetGo(frameId)
+    const given = this.#given?.url === url ? this.#given : undefined
+    // it is for this request alone: refused, it must not go out with the next one
+    if (given) this.#given = undefined
+    if (!(await this.#isLetGo(frameId))) return false
+    const form = given ?? (redirectedRequestId === undefined && (await this.#formBehind(url)))
+    if (form === 'refused') return false
+    this.#sent = form || (method === 'POST' ? { url } : undefined)
+    return (form && form.post) || true
+  }
+
+  /** Where the user goes back to what a form has got as its answer, or on to it. */
+  async #formBehind(url: string) {
+    if (!this.#steps.size) return undefined
+    const { entries, currentIndex } = await this.channel.send('Page.getNavigationHistory')
+    const { id = 0 } = entries[currentIndex] ?? {}
+    const form = id === this.step ? undefined : this.#steps.get(id)
+    if (form?.url !== url) return undefined
+    return (await this.dialogs.maySendAgain(this.window)) ? form : 'refused'
+  }
+
+  #isLetGo(frameId: string) {
     if (!this.#reluctant || ![this.frameId, this.#reluctant].includes(frameId)) return true
     this.#reluctant = ''
     // Another load takes the place of the held one, and its question too.
@@ -91,6 +112,13 @@ export class WebPage extends EmbeddedPage {
     this.#mayLeave = undefined
     super.navigated(frame)
     this.#answer = this.#sent?.url === withoutPlace(this.url) ? { ...this.#sent } : undefined
+  }
+
+  protected override async followHistory() {
+    await super.followHistory()
+    this.#steps.delete(this.step)
+    if (this.#answer?.post && this.answersForm) this.#steps.set(this.step, this.#answer)
+    if (this.#steps.size > mostSteps) this.#steps.delete([...this.#steps.keys()][0]!)
   }
 
   async enter() {
@@ -121,15 +149,28 @@ export class WebPage extends EmbeddedPage {
     await this.wake()
     if (isSoon) await sleep(betweenLoads)
     if (time !== this.#lastLoad) throw failureOf('net::ERR_ABORTED', url)
-    this.#given = options?.post && { url: withoutPlace(url), post: options.post }
-    await super.load(url, options)
+    const form = options?.post && { url: withoutPlace(url), post: options.post }
+    this.#given = form
+    // what did not go out with this load goes out with no other
+    await super.load(url, options).finally(() => this.#given === form && (this.#given = undefined))
   }
 
-  /** Whoever gives a web view an address waits for its page. */
+  /** Whoever gives a web view an address waits for its page, and a form is for the site. */
   protected override async stepped() {
-    if (this.kind !== 'guest') return
-    const loaded = this.whenLoaded()
-    if (await this.#loadAnew()) await loaded
+    if (this.kind !== 'guest' && !this.#given) return
+    const loaded = this.#whenAnew()
+    if (this.#given) this.#tellElement('reload')
+    else if (!(await this.#loadAnew())) return
+    await loaded
+  }
+
+  /** The browser tells of the end of the step, too. */
+  async #whenAnew() {
+    await new Promise<void>(done => {
+      this.once('started', done)
+      this.once('closed', done)
+    })
+    if (!this.closed) await this.whenLoaded()
   }
 
   #tellElement(task: string, ...args: unknown[]) {
@@ -148,7 +189,7 @@ export class WebPage extends EmbeddedPage {
     await this.wake()
     if (answer?.post && this.answersForm) {
       this.#given = answer
-      this.core.requests.sendForm(this.channel, { url: answer.url, ...answer.post })
+      this.once('navigated', () => this.#given === answer && (this.#given = undefined))
     }
     this.#tellElement('reload')
     return true
