@@ -16,14 +16,23 @@ export const loadCapture = async (): Promise<Capture> => {
   return module.default ?? module
 }
 
-/** Pictures of displays and windows. `originOf` tells where the library sees a display: it numbers them in its own way. */
-export function createCapture(displays: () => Display[], originOf: (display: Display) => Point) {
+/**
+ * Pictures of displays and windows. `originOf` tells where the library sees a display, given the scale that it has found:
+ * it numbers them in its own way.
+ */
+export function createCapture(
+  displays: () => Display[],
+  originOf: (display: Display, scale: number) => Point,
+) {
   const take = async (displayId: number) => {
     const display = displays().find(({ id }) => id === displayId)
     if (!display) throw new Error(`no display ${displayId}`)
-    const { x, y } = originOf(display)
     const { Monitor } = await loadCapture()
-    const found = Monitor.all().find(monitor => monitor.x() === x && monitor.y() === y)
+    const found = Monitor.all().find(monitor => {
+      const { x, y } = originOf(display, monitor.scaleFactor())
+      // where it divides, it rounds
+      return Math.abs(monitor.x() - x) < 2 && Math.abs(monitor.y() - y) < 2
+    })
     if (!found) throw new RuntimeError('NotSupported', 'this display cannot be captured')
     return isWaylandSession() ? captureApart('Monitor', found.id()) : found.captureImage()
   }

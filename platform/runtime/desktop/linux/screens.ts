@@ -42,7 +42,10 @@ export class LinuxScreens
   #origins = new Map<number, Point>()
   readonly #capture = createCapture(
     () => this.#displays,
-    ({ id }) => this.#origins.get(id)!,
+    ({ id }, scale) => {
+      const { x, y } = this.#origins.get(id)!
+      return { x: x / scale, y: y / scale }
+    },
   )
 
   private constructor(
