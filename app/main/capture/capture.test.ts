@@ -142,6 +142,14 @@ it('ends with the key, and asks again where a picture goes that could not be sav
   // a program may wait for a picture
   await expect.poll(() => main.page.sent).toEqual([['shortCutCaptureFinished', undefined]])
 
+  // so it does when the desktop closes one of its windows
+  await ask('cut-screen', { isHide: true })
+  await expect.poll(() => shown().length).toBe(2)
+  const [closed] = covers()
+  closed!.page.closed = true
+  closed!.native.emit('closed')
+  await expect.poll(() => [shown().length, main.native.state, isRunning()]).toEqual([0, 'normal', false])
+
   await ask('cut-screen', {})
   await expect.poll(() => shown().length).toBe(2)
   const path = join(mkdtempSync(join(tmpdir(), 'capture-')), 'picture.jpeg')

@@ -53,8 +53,14 @@ export function createCaptureManager(
       background: '#000',
     },
     hasOwnKeys: true,
-    setUp: ({ webContents }) =>
-      void webContents.on('crashed', reason => capture && void fail(capture, new Error(reason))),
+    setUp({ id, webContents, nativeWindow }) {
+      webContents.on('crashed', reason => capture && void fail(capture, new Error(reason)))
+      // by the desktop's own key: the picture of its display is gone, and the caller would stay away
+      nativeWindow.once('closed', () => {
+        if (!capture?.windows.some(({ window }) => window.id === id)) return
+        end().catch((error: unknown) => logger.error('截图事件处理失败', { action: 'closed', error }))
+      })
+    },
   })
 
   /** The browser films one display without asking which. */
