@@ -24,6 +24,12 @@ async function throughProxy({ address, port, username, password }: NetProxySetti
   return new ProxyAgent({ uri: `http://${address}:${port}`, requestTls, ...(token && { token }) })
 }
 
+/** Node itself says "fetch failed", whatever the reason. */
+function sayWhy(error: unknown): never {
+  const { cause } = error as { cause?: NodeJS.ErrnoException }
+  throw cause ? new Error(cause.message || cause.code, { cause }) : error
+}
+
 /** The way of a process's own requests. This computer is never asked through the proxy. */
 export function dispatchers(get: () => Promise<NetProxySetting | undefined>) {
   let direct: Promise<Dispatcher> | undefined
@@ -59,7 +65,7 @@ export function createNetProxy(
     dispatcherFor,
     /** `fetch` by the way that the user chose. */
     fetch: async (url: string, init?: RequestInit): Promise<Response> =>
-      fetch(url, { ...init, dispatcher: await dispatcherFor(url) } as RequestInit),
+      fetch(url, { ...init, dispatcher: await dispatcherFor(url) } as RequestInit).catch(sayWhy),
     async set(setting: NetProxySetting) {
       if (!setting.useNetProxy) return configuration().remove(key)
       const password = setting.password && (await vault.seal(setting.password))

@@ -1,3 +1,4 @@
+import { errorText } from '#constant/errorText'
 import { applyDeployment } from '#common/appConfig'
 import { deploymentSettings } from '#common/deployment'
 import { logger } from '#common/logger'
@@ -5,11 +6,16 @@ import { askShell, hasShell } from '#common/shell'
 import { updateAppDomains } from './domainUpdates'
 
 let seeking: Promise<void> | undefined
+let reason = ''
+
+/** Why the settings are still missing, in the words of whoever knows. */
+export const settingsFailure = () => reason
 
 async function seek(ask: typeof askShell) {
   try {
     applyDeployment(await ask('seek-deployment'))
   } catch (error) {
+    reason = errorText(error)
     return logger.info({ message: '仍未获取到服务配置', extra: { error } })
   }
   await updateAppDomains()

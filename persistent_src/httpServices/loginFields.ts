@@ -4,17 +4,19 @@ import { logger } from '#common/logger'
 import { vuexBridge } from '#common/vuexBridge'
 import { call } from './call'
 import { getClientInfo } from './clientInfo'
+import { settingsFailure } from './lateSettings'
 import type { LoginReply } from './loginRecords'
 import { rsaEncrypt } from './rsa'
 import { ServiceError, isError } from './serviceError'
 import { signServiceUrl } from './signing'
 
-const notSealed = (message: string) => new ServiceError({ code: 'NOT_SEALED', message: lang(message) })
+const notSealed = (message: string, reason = '') =>
+  new ServiceError({ code: 'NOT_SEALED', message: lang(message) + (reason && ` (${reason})`) })
 
 /** A client that never reached its service has no keys yet; nothing leaves it unsealed. */
 function keyOf(name: 'identityPublicKey' | 'devicePublicKey') {
   const key = deploymentSettings[name]
-  if (!key) throw notSealed('网络异常，请检查网络')
+  if (!key) throw notSealed('网络异常，请检查网络', settingsFailure())
   return key
 }
 

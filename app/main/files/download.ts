@@ -1,5 +1,7 @@
 import { type FileHandle, access, constants, mkdir, open, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { type Readable, type Transform, pipeline } from 'node:stream'
+import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
 import type { Dispatcher } from 'undici'
 import type { DownloadOrder, DownloadOutcome } from '#constant/channels/files'
 import { errorText } from '#constant/errorText'
@@ -60,6 +62,19 @@ function versionOf({ headers }: Dispatcher.ResponseData): string | undefined {
   return headers['last-modified'] ? String(headers['last-modified']) : undefined
 }
 
+const unpackers: Partial<Record<string, () => Transform>> = {
+  gzip: createGunzip,
+  'x-gzip': createGunzip,
+  deflate: createInflate,
+  br: createBrotliDecompress,
+}
+
+/** Some stores and gateways pack what they send, though nobody asks for it. What is packed itself may be called so, too. */
+function unpackerOf({ headers }: Dispatcher.ResponseData, path: string) {
+  const encoding = String(headers['content-encoding'] ?? '').toLowerCase()
+  return /\.t?gz$/i.test(path) ? undefined : unpackers[encoding]
+}
+
 export interface DownloadTools {
   dispatcher: Dispatcher
   signal: AbortSignal
@@ -91,23 +106,26 @@ async function receive(
       headersTimeout: silence,
       bodyTimeout: silence,
     })
-    const { statusCode, headers, body } = response
+    const { statusCode, headers } = response
     if (statusCode < 200 || statusCode > 299) {
-      await body.dump()
+      await response.body.dump()
       return statusCode === 416 ? { state: 'range' } : { state: 'status', status: statusCode }
     }
     hasBegun = true
+    const unpacker = unpackerOf(response, order.path)
+    // an error of one ends both
+    const body: Readable = unpacker ? pipeline(response.body, unpacker(), () => {}) : response.body
     const length = headers['content-length']
     if (headers['content-type'] === 'application/json' && length === undefined) {
       return outcomeOf(await readText(body, longestRefusal))
     }
     let loaded = startOf(response)
-    if (loaded > present) {
+    if (loaded > present || (loaded && unpacker)) {
       body.destroy()
       return { state: 'range' }
     }
     await part.truncate(loaded)
-    const total = length === undefined ? undefined : loaded + Number(length)
+    const total = length === undefined || unpacker ? undefined : loaded + Number(length)
     const version = versionOf(response)
     let reportedAt = 0
     for await (const piece of body as AsyncIterable<Uint8Array>) {
