@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { BrowserType } from '#constant/browserKinds'
 import { LogType } from '#constant/logTypes'
 import type { LanguageTable, SharedContext } from '#constant/records'
@@ -71,6 +72,7 @@ export function createShell(parts: ShellParts): Shell {
     changed: contextChanged,
   })
   const ownDomains = () => appDomainsOf(deployment, ctx.pcStage, process.env.KORVANE_DOMAIN)
+  let ownServer = process.env.KORVANE_DOMAIN
   const applicationPages = new Set<string>()
   const signInTokens = new Set<string>()
   function openServices() {
@@ -115,12 +117,17 @@ export function createShell(parts: ShellParts): Shell {
     signInTokens,
     deployment,
     async seekDeployment() {
-      Object.assign(deployment, await parts.askDeployment())
+      const settings = await parts.askDeployment()
+      const server = process.env.KORVANE_DOMAIN
+      // pages may have learnt since where the service has moved
+      if (server === ownServer && isDeepStrictEqual(settings, deployment)) return { settings, server }
+      ownServer = server
+      Object.assign(deployment, settings)
       await ctx.update({ appDomains: ownDomains() })
       for (const window of shell.windowManager.every()) {
         window.nativeWindow.page.setData(windowStart(shell, window.options))
       }
-      return deployment
+      return { settings, server }
     },
     development: parts.development,
     startCommand: parts.startCommand,

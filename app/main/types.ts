@@ -44,8 +44,8 @@ export interface Shell {
   updateDotEnv(entries: { key: string; value: string }[]): Promise<DotEnvAnswer>
   /** Addresses and keys of the deployment. Empty as long as a first start has found no service. */
   readonly deployment: DeploymentSettings
-  /** Asks the service for them again. Rejects when it cannot be reached. */
-  seekDeployment(): Promise<DeploymentSettings>
+  /** Asks the service for them again, and where the company's own server is. Rejects when it cannot be reached. */
+  seekDeployment(): Promise<{ settings: DeploymentSettings; server: string | undefined }>
   /** Pages come from the development server. */
   readonly development: boolean
   /** What starts this client: program and arguments. */

@@ -1,7 +1,7 @@
 import type { AppDomains } from '#constant/records'
 import { type DeploymentSettings, type StageName, stageNames } from '#constant/deploymentSettings'
 import { deploymentSettings } from './deployment'
-import { type Environment, pageEnvironment, pagePlatform } from './environment'
+import { type Environment, moveServer, pageEnvironment, pagePlatform } from './environment'
 import { productConstants, versionRecord } from './product'
 
 const withoutSlash = (address: string) => address.replace(/\/+$/, '')
@@ -112,8 +112,9 @@ export function serverMark() {
   return identityPublicKey && URL.canParse(dovHost) ? `${new URL(dovHost).hostname} ${identityPublicKey}` : ''
 }
 
-/** Settings that came later than the page, whose records are in use already. */
-export function applyDeployment(settings: DeploymentSettings) {
+/** Settings that came later than the page, whose records are in use already; `server` is the company's own. */
+export function applyDeployment(settings: DeploymentSettings, server?: string) {
+  moveServer(server)
   Object.assign(deploymentSettings, settings)
   Object.assign(envFlags, readEnvFlags(pageEnvironment(), pagePlatform(), settings))
   Object.assign(appConfig, createAppConfig(pageEnvironment(), settings))

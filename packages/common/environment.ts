@@ -1,7 +1,15 @@
 export type Environment = Readonly<Record<string, string | undefined>>
 
+/** Where the shell has found the company's own server since the page began. */
+let moved: Environment = {}
+export const moveServer = (address: string | undefined) =>
+  void (moved = address ? { KORVANE_DOMAIN: address } : {})
+
 /** The `KORVANE_` values, which the page inherits from the shell. */
-export const pageEnvironment = (): Environment => globalThis.processEnv ?? globalThis.process?.env ?? {}
+export const pageEnvironment = (): Environment => ({
+  ...(globalThis.processEnv ?? globalThis.process?.env),
+  ...moved,
+})
 
 export const pagePlatform = (): string =>
   globalThis.korvane?.versionInfo?.platform ?? globalThis.process?.platform ?? ''

@@ -10,6 +10,7 @@ import { RetryScheduler } from '#common/retryScheduler'
 import { askShell } from '#common/shell'
 import type { UserInfo } from '#common/userInfo'
 import { serviceApi } from '#http'
+import { seekSettings } from '#http/lateSettings'
 import { KWIMCache } from '#im/cache'
 import { CONNECT_STATUS, KWIMChat } from '#im/client'
 import { useCommonStore, useTenantStore, useUserStore } from '#web/base'
@@ -50,6 +51,38 @@ const tokens = createTokens({
 function setOnline(isOnline: boolean) {
   useCommonStore().update_on_line(isOnline)
   $eventbus.$emit('toggleBreakLine', !isOnline)
+}
+
+/** The service may have moved: as long as there is no connection, its settings are asked for again. */
+function followService(): () => void {
+  const event = 'serviceSettings'
+  const end = () => scheduler.unRegistTimeoutHandler(event)
+  async function look() {
+    if (!(await seekSettings()) || !scheduler.events.has(event)) return
+    KWIMChat.initSDK(appConfig.initSDK)
+    KWIMChat.connect()
+  }
+  const unwatch = watch(
+    () => useCommonStore().onLine,
+    isOnline => {
+      end()
+      if (isOnline) return
+      scheduler.registTimeoutHandler({
+        event,
+        retryInterval: 5000,
+        maxRetryInterval: 60_000,
+        retryMethod(done) {
+          done()
+          void look()
+        },
+      })
+    },
+    { immediate: true },
+  )
+  return () => {
+    unwatch()
+    end()
+  }
 }
 
 /** Connects the cache with the page. */
@@ -159,6 +192,7 @@ export function startSession(router: Router): () => void {
   void shown.then(awaitConnection)
   const ends = [
     endWait,
+    followService(),
     startObservers(router),
     watch(
       () => useCommonStore().language,
