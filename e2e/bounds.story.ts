@@ -55,6 +55,10 @@ const card = (customData: object) => ({
   extend: JSON.stringify({ extend_type: 'universalMessage', customData }),
 })
 
+const chart = (series: number) => {
+  const lineDataSet = Array.from({ length: series }, (_, at) => ({ label: at, values: [at, 1, 2] }))
+  return card({ contentZone: [{ type: 'chartLineView', data: { labels: ['一', '二', '三'], lineDataSet } }] })
+}
 const answer = (text: string) => card({ contentZone: [{ type: 'markdownView', data: { text } }] })
 const kindsOfBold = Array.from({ length: 900 }, (_, kind) => `<b a${kind}>`).join('')
 
@@ -82,11 +86,18 @@ it.each([
   ],
   ['cells that span a million places', answer(`<table>${'<tr><td colspan=1000 rowspan=65534>'.repeat(400)}`)],
   ['marks that go on in each paragraph', answer(kindsOfBold + '<p>x'.repeat(2500))],
+  [
+    'a gap higher than what a browser can place',
+    card({ contentZone: [{ type: 'gapView', data: { value: 10_000_000 } }] }),
+  ],
+  ['a chart with thousands of lines', chart(9000)],
+  ['an endless word in a block of code', answer(`\`\`\`java\n${'a'.repeat(190_000)}\n\`\`\``)],
 ])('shows the next message beside %s, and sends each text to whom the header names', async (_, content) => {
   await first.open('邮包')
   say(content, 18)
   say('散会')
-  await first.hears('散会')
+  // where it can be pressed
+  await (await first.row('散会')).click()
   await comesFirst('邮包')
   for (const name of ['李四', '邮包', '李四']) {
     await first.open(name)

@@ -13,6 +13,7 @@ import { savedName } from '#web/message/media/savedName'
 import { relayOfText } from '#web/message/relay/relayRecords'
 import { messageStage } from '#web/message/testing/messageStage'
 import { normalizeMarkdownFences, replaceUnsupported } from '#web/shared/markdown/fences'
+import { renderMarkdown } from '#web/shared/markdown/renderMarkdown'
 import { encodeDigestMembers } from '../../../app/renderer/vpa/digest/codeMembers'
 
 /** A card as an agent writes it. */
@@ -57,6 +58,7 @@ const readers: [what: string, begins: string, repeated: string, read: (text: str
   ['the last of them', service, '/cas/login?service=', address => behindForeignSignIn(places, address)],
   ['the address of a photo', '', 'default_avatar.', address => thumbnailAddress(address)],
   ['blocks of code', '', '```\n', normalizeMarkdownFences],
+  ['a word in a block with colours', '```java\n', 'a', renderMarkdown],
   ['a block of many lines', '```\n', '\n', text => normalizeMarkdownFences(`${text}- a\n\`\`\``)],
   ['blocks for another page', '', '```echarts\n ', text => replaceUnsupported(text, '')],
   [

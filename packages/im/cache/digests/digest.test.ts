@@ -64,6 +64,7 @@ describe('versions', () => {
     expect(inGroup({ revokeVersion: 6 }).unreadNum).toBe(5)
     expect(inGroup({ revokeVersion: 6 }).unreadNum).toBe(5)
     expect(inGroup({ unreadNotVisibleMsgIds: '{broken' }).unreadNum).toBe(5)
+    expect(inGroup({}).lastRead()).toBe(3)
     expect(inGroup({ readedVersion: 8 }).unreadNum).toBe(2)
     inGroup({ readedVersion: 10 })
     expect(inGroup({ sessionVersion: 11, unreadNotVisibleMsgIds: { m5: 5 } }).unreadNum).toBe(1)

@@ -93,7 +93,7 @@ export class IMDigest extends DigestEntry {
 
   /** The version before the unread messages, where summaries and jumps begin. */
   lastRead(): number {
-    return Math.max(0, this.sessionVersion - this.unreadNum)
+    return this.readedVersion
   }
 
   /** Fewer messages are loaded now. */

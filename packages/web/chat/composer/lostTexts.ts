@@ -1,6 +1,6 @@
 import { lang } from '#common/language'
 import { askShell } from '#common/shell'
-import { Toast, confirm } from '#web/base'
+import { Toast, confirm, isInField } from '#web/base'
 import { copyWhole } from '#web/message/writing/clipboard'
 import { imagesOf, isEmpty, putBefore, textIn } from '#web/message/writing/content'
 import { imageMap } from '#web/message/writing/imageMap'
@@ -44,10 +44,25 @@ export function offerLostText(id: string, content: Content): void {
   if (closing.delete(id)) offer(content)
 }
 
+/** Nothing is being written in it. What a page in a frame holds is not known. */
+const isBlank = (field: Element | null) =>
+  field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+    ? !field.value
+    : (field as HTMLElement).isContentEditable && !field?.textContent && !field?.querySelector('img')
+
+/** The question would take the keyboard from another text. Between two sentences a field is empty for a moment, too. */
+function onceNobodyWrites(ask: () => void, emptySince = Infinity) {
+  const now = performance.now()
+  if (!isInField() || now - emptySince > 3000) return ask()
+  const since = isBlank(document.activeElement) ? Math.min(emptySince, now) : Infinity
+  setTimeout(() => onceNobodyWrites(ask, since), 500)
+}
+
 /** The same while the user is elsewhere, or was away: he has to be told which group it was. */
 export async function offerKeptText(id: string, farewell: string): Promise<void> {
   const kept = (await readKeptDrafts()).find(draft => draft.id === id)
   if (!kept?.draft.editorDelta) return
   imageMap.restore(kept.draft.imageMap)
-  offer(kept.draft.editorDelta, farewell)
+  const { editorDelta } = kept.draft
+  onceNobodyWrites(() => offer(editorDelta, farewell))
 }

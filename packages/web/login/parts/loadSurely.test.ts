@@ -19,5 +19,8 @@ it.each([
   load.mockClear().mockResolvedValue(true)
   await vi.advanceTimersByTimeAsync(1_200_000)
   expect(load).toHaveBeenCalledTimes(Number(isAskedForEver))
+  // whoever signs in now needs it
+  for (const _key of '13') dispatchEvent(new Event('keydown'))
+  expect(load).toHaveBeenCalledTimes(1)
   scope.stop()
 })

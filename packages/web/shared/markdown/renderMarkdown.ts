@@ -23,12 +23,23 @@ let blocks: string[] = []
 /** Stands for a block of the client's own until all else is cleaned. */
 const place = (block: string) => `<p>${mark}-${blocks.push(block) - 1}</p>`
 
+/** What colours take grows with the square of a word's length. */
+const isTooLong = (code: string) => code.length > 10_000 || /\S{200}/.test(code)
+/** In ms. So long the page may be busy with colours before it does something else. */
+const mostForColours = 200
+let spent = 0
+
 function highlighted(code: string, language: string): string {
-  if (!language || !hljs.getLanguage(language)) return escapeHtml(code)
+  if (!language || !hljs.getLanguage(language) || isTooLong(code) || spent > mostForColours)
+    return escapeHtml(code)
+  const since = performance.now()
   try {
     return hljs.highlight(code, { language, ignoreIllegals: true }).value
   } catch {
     return escapeHtml(code)
+  } finally {
+    if (!spent) setTimeout(() => (spent = 0))
+    spent += performance.now() - since
   }
 }
 

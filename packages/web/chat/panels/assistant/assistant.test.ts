@@ -33,7 +33,7 @@ it.each([
 
 it('takes the unread part of another conversation from that conversation', () => {
   conversation('g1', 52)
-  KWIMCache.getDigestManager().getConversation('g1')!.unreadNum = 4
+  KWIMCache.getDigestManager().getConversation('g1')!.readedVersion = 49
   expect(unreadMessages('g1')!.session).toMatchObject({ startVersion: 49, endVersion: 52 })
   expect(unreadMessages('nobody')).toBeUndefined()
 })

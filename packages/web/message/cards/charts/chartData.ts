@@ -5,6 +5,8 @@ import { lang } from '#common/language'
 
 const most = 12
 const mostRanks = 20
+/** Each is drawn, but thousands would stop the page. */
+const mostSeries = 50
 
 const lists = [
   'pieDataSet',
@@ -34,7 +36,9 @@ export interface Categories {
 }
 
 const seriesIn = (value: unknown): Series[] =>
-  recordsOf(value).map(({ label, values }) => ({ name: textOf(label), values: numbersIn(values) }))
+  recordsOf(value)
+    .slice(0, mostSeries)
+    .map(({ label, values }) => ({ name: textOf(label), values: numbersIn(values) }))
 
 export const barsIn = ({ labels, barDataSet }: Fields): Categories => ({
   names: listIn(labels).map(textOf),

@@ -12,9 +12,10 @@ test('the first list that is given decides whether there is a chart', () => {
   expect(hasChart({ pieDataSet: 0, barDataSet: bars })).toBe(true)
 })
 
-test('a chart has twelve categories, and knows its lowest value below zero', () => {
+test('a chart has twelve categories and no endless series, and knows its lowest value below zero', () => {
   const values = [5, -3, '-8', ...numbers(12), -99]
   const chart = barsIn({ labels: numbers(15), barDataSet: [{ values }] })
+  expect(barsIn({ barDataSet: numbers(9000).map(value => ({ values: [value] })) }).series).toHaveLength(50)
   expect(chart.names).toHaveLength(12)
   expect(chart.series[0]!.values).toHaveLength(12)
   expect(lowestIn(chart)).toBe(-8)
