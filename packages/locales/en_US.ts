@@ -221,7 +221,7 @@ const table: LanguageTable = {
   发送名片: 'Send Name Card',
   所有表情: 'All Emojis',
   逐条转发: 'One-by-One Forward',
-  加一: 'Noted',
+  加一: 'Say the Same',
   '当前群组已接入人工客服，请注意沟通的信息安全!':
     'Human customer service has joined the group. Please mind information security in communication',
   排队中: 'In Queue',
@@ -306,7 +306,7 @@ const table: LanguageTable = {
     'Buzz to <%=maxLength%> people, <%=unreadLength%> unread',
   '加急给<%=maxLength%>人，全部已读': 'Buzz to <%=maxLength%> people, all read',
   '已转发给 <%=name%>': 'Forwarded to <%=name%>',
-  '已转发给 <%=name%>共<%=count%>个会话': '<%=count%> conversations have been forwarded to <%=name%>',
+  '已转发给 <%=name%>共<%=count%>个会话': 'Forwarded to <%=name%> (chats: <%=count%>)',
   阅读详情: 'Reading Details',
   查看摘要: 'View Summary',
   会议地址: 'Meeting Address',
@@ -642,7 +642,7 @@ const table: LanguageTable = {
   '对搜索结果有疑问？': 'Any questions about the results?',
   '<%=num%>条相关记录': '<%=num%> related records',
   数智员工: 'Digital Staff',
-  去部门: '去部门',
+  去部门: 'Go to Department',
   问AI: 'Ask AI',
   为你智能检索文库知识和业务单据数据:
     'Intelligent search of library knowledge and business documents for you',
@@ -910,7 +910,7 @@ const table: LanguageTable = {
     'Enter file extensions separated by semicolons without blanks',
   同步中: 'Syncing',
   等待同步: 'Waiting to Sync',
-  暂停同步: 'Pause Sync',
+  暂停同步: 'Sync Paused',
   本地文件不存在: 'Local file does not exist',
   文库同步文件夹被删除: 'The library sync folder has been deleted',
   本地文件夹恢复后会自动继续同步: 'Sync continues by itself once the local folder is back.',
@@ -1017,7 +1017,7 @@ const table: LanguageTable = {
   如何投屏: 'How to Cast',
   '请输入投屏码 或 腾讯会议 Rooms 共享码': 'Enter the mirroring code or Tencent Meeting Rooms sharing code',
   '未找到匹配设备，请确认投屏码、Wi-Fi 及登录企业是否正确':
-    '未找到匹配设备，请确认投屏码、Wi-Fi 及登录企业是否正确',
+    'No matching device found. Please check the code, the Wi-Fi and the enterprise that you are logged in to',
   放大: 'Zoom In',
   缩小: 'Zoom Out',
   关于: 'About',
@@ -2016,7 +2016,7 @@ const table: LanguageTable = {
   您无权限对其他用户发起消息加急: 'You have no permission to buzz other users',
   您无权限对该用户发起消息加急: 'You have no permission to buzz the user',
   标题: 'Title',
-  '#接龙': '#Groups Note',
+  '#接龙': '#Groups Note ',
   他: 'the user',
   '您当前无在线编辑许可，如有需要请联系管理员以获取编辑许可授权。':
     'You have no license for online editing. Please contact your administrator if you need one.',

@@ -111,6 +111,25 @@ describe('mentions', () => {
     ])
   })
 
+  test('go by names as they are written, and leave the rest of the sentence alone', async () => {
+    join('1005', 'Émilie Le Roux')
+    for (const typed of ['@emilie', '@Émilie ', '@Émilie Le R', '@le roux', '@LI NA', '@Li Si']) {
+      await composer.type(typed)
+      expect({ typed, found: names().length }).toEqual({ typed, found: 1 })
+      await composer.press(enter)
+      await composer.type('见')
+      await composer.press(enter)
+    }
+    const ids = ['1005', '1005', '1005', '1005', '1004', '1002']
+    expect((await composer.sent()).map(({ atuser }) => atuser)).toEqual(ids.map(id => [id]))
+    for (const typed of ['@李四 ', '@李四 明天来', 'me@li.cn Li Na', '@ li', '@Li Na li']) {
+      await composer.type(typed)
+      expect({ typed, found: names() }).toEqual({ typed, found: [] })
+      await composer.press(enter)
+    }
+    expect(await composer.sent()).toHaveLength(5)
+  })
+
   /** As the browser tells it, with the page's clipboard. */
   async function use(type: 'cut' | 'paste', clipboardData: DataTransfer) {
     const event = new Event(type, { bubbles: true, cancelable: true })

@@ -26,5 +26,11 @@ export function tokenAfter(text: string, names: readonly string[]) {
 /** Looks like a list that others are to add themselves to: it says so, or has a numbered line below another one. */
 export const looksLikeRelay = (text: string) => /接龙|.\n+\d+[.、，。,]/.test(text)
 
-/** What was typed after the "@" that stands before the cursor; nothing when there is none. */
-export const keywordBefore = (text: string) => /@([^\s@]*)$/.exec(text)?.[1]
+/**
+ * What was typed after the "@" that stands before the cursor; nothing when there is none. Where it goes on behind a blank,
+ * `isName` says whether it still means somebody.
+ */
+export function keywordBefore(text: string, isName: (typed: string) => boolean) {
+  const typed = /@([^\s@][^\n@]*|)$/.exec(text)?.[1]
+  return typed && /\s/.test(typed) && !isName(typed) ? undefined : typed
+}

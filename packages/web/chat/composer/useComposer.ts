@@ -12,6 +12,7 @@ import { useEditorMenu } from './editor/useEditorMenu'
 import { useIntake } from './intake/useIntake'
 import { composerKeys } from './keyboard'
 import type { Outgoing } from './sending/deliver'
+import { mentionable, meantBy } from './mentions/candidates'
 import { useMentions } from './mentions/useMentions'
 import { useRobotCards } from './sending/useRobotCards'
 import { useSending } from './sending/useSending'
@@ -30,7 +31,12 @@ const pickerStays = 300
 
 interface Pickers {
   /** The list of members beside an "@". */
-  members: () => { toggle: () => void; hasChecked: () => boolean; tickMarked: () => boolean } | null
+  members: () => {
+    toggle: () => void
+    hasChecked: () => boolean
+    tickMarked: () => boolean
+    offers: (keyword: string) => boolean
+  } | null
   /** The list of commands behind a slash. */
   shortcuts: () => { press: (event: KeyboardEvent, isEditorEmpty: boolean) => boolean } | null
 }
@@ -91,9 +97,15 @@ export function useComposer(
     },
   )
 
+  /** Picked ones are complete. */
+  function isName(typed: string) {
+    if (mentions.names().some(name => typed.startsWith(`${name} `))) return false
+    const members = pickers.members()
+    return members ? members.offers(typed) : mentionable(group.value!.getAll()).some(meantBy(typed))
+  }
   function followCursor() {
     const text = group.value && isOpen() ? editor().textBefore() : ''
-    atKeyword.value = keywordBefore(text)
+    atKeyword.value = keywordBefore(text, isName)
     showRelayHint.value = atKeyword.value === undefined && looksLikeRelay(text)
   }
   /** While a change is told, the cursor may still stand before what was typed. */

@@ -11,14 +11,29 @@ export interface Candidate {
   name: string
 }
 
-const spellings = ({ roster, nickname, nickInitial, nickIntegrated }: IMGroupMember) => [
-  roster?.name,
-  roster?.initial,
-  roster?.integrated,
-  nickname,
-  nickInitial,
-  nickIntegrated,
-]
+/** Without accents and capitals. */
+const plain = (text = '') =>
+  text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+
+const joined = (text?: string) => plain(text).replace(/\s/g, '')
+
+/** Whether a member may be meant by what was typed. Behind a blank his name may be over, and the sentence goes on. */
+export function meantBy(typed: string): (member: IMGroupMember) => boolean {
+  const [words, word] = [plain(typed), joined(typed)]
+  if (!/\s/.test(typed)) {
+    return ({ roster, nickname, nickInitial, nickIntegrated }) =>
+      [roster?.name, roster?.initial, roster?.integrated, nickname, nickInitial, nickIntegrated].some(
+        spelling => joined(spelling).includes(word),
+      )
+  }
+  return ({ roster, nickname, nickIntegrated }) =>
+    [roster?.name, nickname].some(name => ` ${plain(name)}`.includes(` ${words}`)) ||
+    (!words.endsWith(' ') &&
+      [roster?.integrated, nickIntegrated].some(spelling => joined(spelling).startsWith(word)))
+}
 
 const candidateOf = (member: IMGroupMember): Candidate => ({ id: member.id, name: mentionName(member) })
 
@@ -40,10 +55,7 @@ export function candidatesFor(
   replyRobotIds: readonly string[] = [],
 ): Candidate[] {
   if (keyword) {
-    const word = keyword.toLowerCase()
-    return members
-      .filter(member => spellings(member).some(spelling => spelling?.includes(word)))
-      .map(candidateOf)
+    return members.filter(meantBy(keyword)).map(candidateOf)
   }
   const isRobot = ({ id }: IMGroupMember) => replyRobotIds.includes(id)
   const people = members.filter(member => !isRobot(member))
