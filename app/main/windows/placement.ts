@@ -46,9 +46,10 @@ export function wholeIn({ x, y, width, height }: Bounds, area: Bounds): Bounds {
 
 /**
  * Where the window was. It comes back into sight when most of it lies beyond the edge, and to the middle of the primary
- * display (the first) when that place is gone.
+ * display (the first) when that place is gone. Among other displays than it was left on (`isElsewhere`) nobody has put a
+ * part of it beyond the edge: there all of it comes into sight.
  */
-export function reachable(bounds: Bounds, displays: readonly Display[]): Bounds {
+export function reachable(bounds: Bounds, displays: readonly Display[], isElsewhere = false): Bounds {
   const isSeen = displays.some(({ workArea }) => {
     const seen = overlap(bounds, workArea)
     return (
@@ -57,7 +58,13 @@ export function reachable(bounds: Bounds, displays: readonly Display[]): Bounds 
     )
   })
   if (!isSeen) return centredIn(displays[0]!.workArea, bounds)
+  const { workArea } = displayOf(bounds, displays)
+  if (isElsewhere) {
+    const width = Math.min(bounds.width, workArea.width)
+    const height = Math.min(bounds.height, workArea.height)
+    return wholeIn({ ...bounds, width, height }, workArea)
+  }
   const seen = displays.reduce((sum, display) => sum + seenArea(bounds, display), 0)
   const isHidden = seen < (bounds.width * bounds.height) / 2
-  return isHidden ? wholeIn(bounds, displayOf(bounds, displays).workArea) : bounds
+  return isHidden ? wholeIn(bounds, workArea) : bounds
 }

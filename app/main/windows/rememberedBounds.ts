@@ -6,6 +6,8 @@ import type { Screens, Window } from '#runtime/types'
 
 interface Saved extends Bounds {
   maximize: boolean
+  /** Among which displays it stood there. */
+  displays?: string
 }
 
 const isSaved = (value: unknown): value is Saved =>
@@ -34,12 +36,16 @@ export function createBoundsMemory({ window, key, modes, configuration, screens,
   let timer: NodeJS.Timeout | undefined
   let listening: (() => void)[] = []
   let isOn = false
+  const displaysNow = () => JSON.stringify(screens.all().map(({ bounds }) => bounds))
+  /** For which the place on this run was chosen. */
+  let displays = displaysNow()
 
   async function write() {
     clearTimeout(timer)
     timer = undefined
     const { x, y, width, height } = window.normalBounds
-    const saved: Saved = { x, y, width, height, maximize: window.shownState === 'maximized' }
+    displays = displaysNow()
+    const saved: Saved = { x, y, width, height, maximize: window.shownState === 'maximized', displays }
     try {
       await configuration.set(key, saved)
     } catch (error) {
@@ -57,7 +63,8 @@ export function createBoundsMemory({ window, key, modes, configuration, screens,
     if (!isSaved(saved)) return false
     const { x, y, width, height, maximize } = saved
     if (modes & BrowserMode.ResetAll) {
-      await window.setBounds(reachable({ x, y, width, height }, screens.all()))
+      const isElsewhere = saved.displays !== displaysNow()
+      await window.setBounds(reachable({ x, y, width, height }, screens.all(), isElsewhere))
     }
     if (maximize) await window.setState('maximized')
     return true
@@ -67,7 +74,9 @@ export function createBoundsMemory({ window, key, modes, configuration, screens,
     restore,
     /** A display may have gone, or become smaller, while the window was hidden. */
     async comeWithinReach() {
-      const place = reachable(window.normalBounds, screens.all())
+      const isElsewhere = displays !== displaysNow()
+      displays = displaysNow()
+      const place = reachable(window.normalBounds, screens.all(), isElsewhere)
       if (place !== window.normalBounds) await window.setBounds(place)
     },
     /** Now, and from now on. */
