@@ -20,11 +20,8 @@ export type PackageOwner = 'own' | 'unknown' | PackageRefusal
 
 export interface UpdateInvokes {
   'update.packageOwner'(file: { path: string }): PackageOwner
-  /**
-   * Opens a newer installer of the client's own publisher, and removes any other. Without a publisher it is left to the
-   * user, who is shown where it lies.
-   */
-  'update.openPackage'(file: { path: string }): { state: 'opened' | 'shown' | 'failed' | PackageRefusal }
+  /** Opens a newer installer of the client's own publisher, and removes any other. One that nobody can check stays. */
+  'update.openPackage'(file: { path: string }): { state: 'opened' | 'unchecked' | 'failed' | PackageRefusal }
   'update.dmgApply'(update: { dmgPath: string }): Applied
   'update.zipApply'(update: { zipPath: string }): Applied
 }

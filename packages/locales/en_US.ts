@@ -1085,6 +1085,8 @@ const table: LanguageTable = {
   主要更新: 'Main Updates',
   隐私条款: 'Privacy Policy',
   下载并安装: 'Download and Install',
+  '更新包无法校验，未能安装。请联系为您维护电脑的管理员':
+    'The update could not be checked and was not installed. Please contact whoever looks after your computer',
   '请手动安装更新包：<%=path%>': 'Install the update yourself: <%=path%>',
   立即安装并重启: 'Install and Restart',
   升级说明: 'Release Notes',

@@ -1008,6 +1008,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   主要更新: 'UID:P_XTPC-FE_6A6E5793D9BEFD67',
   隐私条款: 'UID:P_XTPC-FE_463A835EFF7D3BDD',
   下载并安装: 'UID:P_XTPC-FE_E801B9F65DE98FCE',
+  '更新包无法校验，未能安装。请联系为您维护电脑的管理员': 'UID:P_XTPC-FE_35ABF4D79705519E',
   '请手动安装更新包：<%=path%>': 'UID:P_XTPC-FE_869F621089141B5F',
   立即安装并重启: 'UID:P_XTPC-FE_76E1A8F1C188C65F',
   升级说明: 'UID:P_XTPC-FE_8D5BEC938807C9A0',

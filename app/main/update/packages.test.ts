@@ -36,7 +36,7 @@ it.each([
     publisher.publicKey,
     'damaged',
   ],
-  ['any, where no publisher is known', signed, undefined, 'shown'],
+  ['any, where no publisher is known', signed, undefined, 'unchecked'],
 ])('opens an installer only when it is %s', async (_name, content, key, state) => {
   const { shell, profile, stage, ipc, addPage } = fakeShell()
   const log = createUpdateLog(join(profile, 'log'))
@@ -52,7 +52,7 @@ it.each([
   const path = join(profile, 'zeq.deb')
   await writeFile(path, content)
   expect(await ipc.invoke(addPage(), 'update.openPackage', { path })).toEqual({ state })
-  const isOpened = ['opened', 'shown'].includes(state)
-  expect([stage.opened, existsSync(path)]).toEqual(isOpened ? [[path], true] : [[], false])
+  const stays = ['opened', 'unchecked'].includes(state)
+  expect([stage.opened, existsSync(path)]).toEqual([state === 'opened' ? [path] : [], stays])
   expect(await readFile(join(profile, 'log/update.log'), 'utf8')).toContain('安装包')
 })

@@ -42,15 +42,18 @@ export function registerPackageChannels(
       await rm(path, { force: true })
       return { state: owner }
     }
+    if (owner === 'unknown') {
+      log.warn('无法校验安装包，未打开', { path })
+      return { state: 'unchecked' }
+    }
     try {
-      if (owner === 'unknown') await files.showInFolder(path)
-      else await files.open(path)
+      await files.open(path)
       log.info('打开安装包', { path, owner })
-      return { state: owner === 'unknown' ? 'shown' : 'opened' }
+      return { state: 'opened' }
     } catch (error) {
       log.error('打开安装包失败', { path, error })
       // he may know a program that installs it
-      if (owner === 'own') await files.showInFolder(path).catch(() => {})
+      await files.showInFolder(path).catch(() => {})
       return { state: 'failed' }
     }
   })

@@ -42,7 +42,7 @@ export async function quitAndInstall() {
     const left = await usePackageInstall()
     if (!left) return
     loadingControl.close()
-    askToInstall(left)
+    askToInstall(left.path, left.isChecked)
   } catch (error) {
     loadingControl.close()
     tellOutcome(lang(refusalIn(error) ?? refusals.damaged))

@@ -12,9 +12,11 @@ function tellInDialog(trouble: string) {
 
 export const tellOutcome = (text: string) => void (tellInDialog(text) || Toast(text))
 
-/** Where nobody can say whose the installer is, or no program opens it. */
-export function askToInstall(path: string) {
-  const message = lang('请手动安装更新包：<%=path%>', { path })
+/** Where no program opens the installer. One that nobody can check is no matter for the user. */
+export function askToInstall(path: string, isChecked: boolean) {
+  const message = isChecked
+    ? lang('请手动安装更新包：<%=path%>', { path })
+    : lang('更新包无法校验，未能安装。请联系为您维护电脑的管理员')
   if (!tellInDialog(message)) confirm({ message, noCancel: true })
 }
 

@@ -84,10 +84,10 @@ async function swapBundle({ path, type }: NonNullable<typeof chosen>) {
 }
 
 /**
- * Hands the downloaded package over to whatever installs it, and ends the client. Answers with the path of one that is
- * left to the user: where nobody can say whose it is, or no program opens it.
+ * Hands the downloaded package over to whatever installs it, and ends the client. Answers with one that is left: where
+ * nobody can check whose it is, or no program opens it.
  */
-export async function usePackageInstall(): Promise<string | undefined> {
+export async function usePackageInstall(): Promise<{ path: string; isChecked: boolean } | undefined> {
   if (!chosen) throw new Error('no package was downloaded')
   if (envFlags.macos) {
     await swapBundle(chosen)
@@ -98,6 +98,6 @@ export async function usePackageInstall(): Promise<string | undefined> {
     resetUpgrade()
     throw new Error(refusals[state])
   }
-  if (state !== 'opened') return chosen.path
+  if (state !== 'opened') return { path: chosen.path, isChecked: state !== 'unchecked' }
   systemClock.after(quitPause, () => void askShell('app-quit'))
 }

@@ -54,7 +54,7 @@ beforeEach(() => {
     'update.packageOwner': ({ path }) => disk.get(path) ?? 'foreign',
     'update.openPackage': ({ path }) => {
       const owner = disk.get(path)
-      if (owner === 'unknown') return { state: 'shown' }
+      if (owner === 'unknown') return { state: 'unchecked' }
       return { state: owner === 'own' ? opens : (owner ?? 'damaged') }
     },
     'app-quit': () => {},
@@ -183,7 +183,7 @@ it.each<[string, PackageOwner, typeof opens, string, number]>([
   ['one that no program opens', 'own', 'failed', byHand, 3],
   ['a damaged one', 'damaged', 'opened', '安装失败，请稍后重试', 0],
   ['one of another publisher', 'foreign', 'opened', '更新包的发布者与本客户端不符，已拒绝安装', 0],
-  ['one whose maker nobody can tell', 'unknown', 'opened', byHand, 3],
+  ['one whose maker nobody can tell', 'unknown', 'opened', '请联系为您维护电脑的管理员', 3],
 ])('ends the client only for an installer that runs: %s', async (_name, owner, opening, said, status) => {
   const driver = mount(QorUpdater)
   await check('OnUserLogin')
