@@ -7,6 +7,7 @@ import { addGroupMembers } from '#http/callbacks/groupMembers'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { messageStage } from '../testing/messageStage'
+import { runCardButton } from './runCardButton'
 import { inviteUser, isInviting } from './views/inviteUser'
 import { followEntry } from './views/robotQuestions'
 // loaded before the tests: a busy machine may need longer than they wait
@@ -153,6 +154,21 @@ test('the buttons of a member’s card submit one thing in the user’s name, on
   await press(2)
   end()
   expect(written).toHaveBeenCalledWith('收到')
+})
+
+test('a double click on a card’s button submits once, however quickly the service answers', async () => {
+  const request = vi.spyOn(serviceApi.pile, 'transRequest').mockClear().mockResolvedValue({})
+  const button = { text: '订餐', actionType: 'requestApi', actionData: { path: '/lunch', requestType: 0 } }
+  const message = stage.message('theirs', {}, { id: 'lunch', type: 'pubaccount', from: 'canteen' })
+  vi.useFakeTimers()
+  const pressAfter = async (time: number) => {
+    await vi.advanceTimersByTimeAsync(time)
+    runCardButton(button, message)
+    await vi.advanceTimersByTimeAsync(0)
+    return request.mock.calls.length
+  }
+  expect([await pressAfter(0), await pressAfter(400), await pressAfter(400)]).toEqual([1, 1, 2])
+  vi.useRealTimers()
 })
 
 test('what a card would have the user say stands in the composer, unless he asks a robot what he reads', async () => {

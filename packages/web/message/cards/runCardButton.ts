@@ -61,12 +61,17 @@ const isWanted = (action: Fields, message: IMMessage) =>
     message2: placeAsked(action),
   })
 
+/** In ms. By then a double click has ended, though the service may have answered its first half. */
+const doubleClick = 600
+
 /** The buttons of a card decide the same thing: whichever comes first counts. */
 const [requestApi] = oneAtATime<[Fields, IMMessage], void>(
   async (action, message) => {
     if (!(await isWanted(action, message))) return
+    const clicked = new Promise(done => setTimeout(done, doubleClick))
     const reply = await serviceApi.pile.transRequest(action).catch(() => undefined)
     if (isError(reply)) logger.error({ message: 'requestApi 请求异常', extra: { reply } })
+    await clicked
   },
   (_, { id }) => id,
 )
