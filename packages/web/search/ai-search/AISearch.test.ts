@@ -118,6 +118,16 @@ it('leads to the agent, with the question or with what the page has for it', asy
   ])
   expect(takePendingSearchContext('8001')).toMatchObject({ message: '报销' })
 
+  // its conversation is open by now, and hears the question at once
+  const asked = vi.fn()
+  const endAsking = $eventbus.hear({ onSendMessageToAgent: asked })
+  await view.get('.suggestion').trigger('click')
+  await vi.advanceTimersByTimeAsync(200)
+  await view.get('.suggestion').trigger('click')
+  await vi.advanceTimersByTimeAsync(500)
+  expect(asked).toHaveBeenCalledOnce()
+  endAsking()
+
   await type('报销？')
   const command = (message: string) => ({
     messageId: message,

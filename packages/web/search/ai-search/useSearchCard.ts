@@ -69,24 +69,19 @@ export function useSearchCard(keyword: () => string, resultStateChange: (hasResu
     else logger.info({ message: 'parse message error', extra: message })
   }
 
-  const enterAgent = debounceCall(async (isRefresh: boolean) => {
+  /** With a question for it, of which a double click has one. */
+  const enterAgent = debounceCall(async (question?: string) => {
     const agent = await getCachedSearchAgent()
     if (!agent) return
+    if (question !== undefined) handQuestion(question, agent.staffId, router)
     // not after the way there: the user may have opened the search again by then
     $eventbus.$emit('closeSearchList')
     await openAgent(agent.staffId, router, { question: searchMessage })
-    if (isRefresh) $eventbus.$emit('onRefreshAgentMessage')
+    if (question === undefined) $eventbus.$emit('onRefreshAgentMessage')
   }, patience)
 
-  async function openSearchAgent({ withContext }: { withContext?: unknown } = {}) {
-    if (withContext) {
-      const question = keyword()
-      const agent = await getCachedSearchAgent()
-      if (!agent) return
-      handQuestion(question, agent.staffId, router)
-    }
-    enterAgent(!withContext)
-  }
+  const openSearchAgent = ({ withContext }: { withContext?: unknown } = {}) =>
+    enterAgent(withContext ? keyword() : undefined)
 
   return { staff, display, answered, url, height, onCommand, openSearchAgent }
 }
