@@ -100,37 +100,58 @@ it('opens the assistant’s own conversation from a package of the service, and 
   await answered.waitForSelector('::-p-text(下周有)')
 })
 
-it('asks again for an answer that another chat has cut off, and not after signing out', async () => {
+it('asks once, while the user looks elsewhere, and has the answer there when he returns', async () => {
   const { page, open } = li
-  const isAsked = ({ path, body }: { path: string; body: string }) =>
-    path.endsWith('/robot/chat') && body.includes('帮我请假')
-  const timesAsked = () => service.control.requests().filter(isAsked).length
-  service.control.addRule({
-    path: '/ombra-aip-vpa/apiregister/apppro/v2/robot/chat',
-    delay: 60_000,
-    times: 9,
-  })
+  const robot = '/ombra-aip-vpa/apiregister/apppro/v2/robot/chat'
+  const timesAsked = (question: string) =>
+    service.control.requests().filter(({ path, body }) => path === robot && body.includes(question)).length
+  async function ask(home: Page, question: string) {
+    await home.locator('#ipt').click()
+    await home.keyboard.type(question)
+    await home.keyboard.press('Enter')
+    await expect.poll(() => timesAsked(question)).toBe(1)
+  }
+  let answer = () => {}
+  service.control.addRule({ path: robot, held: new Promise(done => void (answer = done)) })
   const home = await homeOf(li)
-  await home.locator('#ipt').click()
-  await home.keyboard.type('帮我请假')
-  await home.keyboard.press('Enter')
-  await expect.poll(timesAsked).toBe(1)
+  await ask(home, '帮我请明天的假')
   await open('产品研发部')
-  await homeOf(li)
-  await expect.poll(timesAsked).toBe(2)
+  await page.locator('.app-summary ::-p-text(通讯录)').click()
+  await page.locator('.app-summary ::-p-text(消息)').click()
+  // its page lives on
+  expect(await homeOf(li)).toBe(home)
+  await open('产品研发部')
+  answer()
+  await until('the end of the page', () => home.isClosed())
+  const photograph = `<img src="data:image/png;base64,${'A'.repeat(6_000_000)}">`
+  const responses = [{ data: { modelID: 1, text: `${photograph}照片在此` } }]
+  service.control.addRule({ path: robot, body: { code: '200', data: { responses } } })
+  const again = await homeOf(li)
+  await again.waitForSelector('::-p-text(帮我请明天的假)')
+  expect(await again.$eval('body', ({ innerText }) => innerText)).not.toContain('抱歉')
 
+  // an answer that the page's storage has no room for
+  await ask(again, '给我看照片')
+  await again.waitForSelector('::-p-text(照片在此)')
+  await open('产品研发部')
+  await until('the end of the page', () => again.isClosed())
+  const last = await homeOf(li)
+  await last.waitForSelector('::-p-text(照片在此)')
+
+  service.control.addRule({ path: robot, delay: 60_000 })
+  await ask(last, '帮我订车')
   await page.locator('.nav-user-avatar').click()
   await page.locator('.user-card .row ::-p-text(退出登录)').click()
   const login = loginPage(page)
   await login.opens('/login')
+  await until('the end of the page', () => last.isClosed())
   await page.waitForSelector('input[type=password]:focus')
   await page.keyboard.type(samplePassword)
   await page.keyboard.press('Enter')
   await login.agree()
   await login.opens('/main/im')
-  const later = await homeOf(li)
-  await later.waitForSelector('::-p-text(抱歉，生成时发生错误)')
-  expect(timesAsked()).toBe(2)
+  await (await homeOf(li)).waitForSelector('::-p-text(抱歉，生成时发生错误)')
+  expect(['帮我请明天的假', '给我看照片', '帮我订车'].map(timesAsked)).toEqual([1, 1, 1])
   service.control.clearRules()
 })
 

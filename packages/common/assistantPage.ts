@@ -34,8 +34,6 @@ export interface StartRecord {
   /** The service. */
   host: string
   vltAccessToken?: string
-  /** Another one after each start of the client and each sign-in. */
-  session?: string
   /** Folder for downloaded packages. */
   cache: string
   language?: string

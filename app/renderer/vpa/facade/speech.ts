@@ -37,7 +37,9 @@ export function stopSpeak() {
   queue = []
 }
 
+/** A page that is out of sight stays silent. */
 export function startSpeak({ text }: { text: string }, interrupt = false) {
+  if (document.hidden) return
   if (interrupt) stopSpeak()
   queue.push(text)
   flush()

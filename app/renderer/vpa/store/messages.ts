@@ -162,18 +162,12 @@ export const useMsgList = defineStore('msgList', () => {
         Object.fromEntries(entries.flatMap(({ id }) => (records[id] ? [[id, records[id]]] : [])))
       return { list: entries, meta: ofEntries(meta.value), btnStatus: ofEntries(btnStatus.value) }
     },
-    /** A question that nobody has begun to answer is asked again. */
+    /** Nothing on its way is asked again: the service may have done it. Its place says that no answer has come. */
     restore(kept: KeptMessages) {
-      list.value = kept.list
       meta.value = kept.meta
       btnStatus.value = kept.btnStatus
       this.setAllLoaded()
-      const unanswered = isThinking(kept.list.at(-1)) && kept.list.at(-2)
-      if (unanswered) setMeta(unanswered.id, { sent: false })
-    },
-    /** Nothing on its way is asked again: the service may have done it. Its place says that no answer has come. */
-    giveUp() {
-      list.value = list.value.map(item =>
+      list.value = kept.list.map(item =>
         isThinking(item) ? { ...item, data: { modelID: 'StreamText' } } : item,
       )
       for (const item of list.value)

@@ -2,6 +2,7 @@ import { type Component, defineAsyncComponent } from 'vue'
 import { isTenantAssistant, staffIdOf } from '#common/ids'
 import { KWIMCache } from '#im/cache'
 import { FsGuide, useUserStore } from '#web/base'
+import CopilotPlace from '#web/chat/assistant/CopilotPlace.vue'
 import type { ConversationPlace } from '#web/shared/place'
 import { chatPane } from './chatPane'
 
@@ -9,7 +10,6 @@ import { chatPane } from './chatPane'
 const FsSecretary = defineAsyncComponent(() => import('#web/shared/light-app/LightApp.vue'))
 const FsNotifyBar = defineAsyncComponent(() => import('#web/todo-centre/notify/FsNotifyBar.vue'))
 const FsTodoBar = defineAsyncComponent(() => import('#web/todo-centre/todo/FsTodoBar.vue'))
-const FsCopilot = defineAsyncComponent(() => import('#web/chat/assistant/FsCopilot.vue'))
 
 /** The first unread message: what the user is shown, unless a link names another one. */
 function firstVersion({ id, query }: ConversationPlace): number {
@@ -67,6 +67,6 @@ export function paneOf(place: ConversationPlace): Pane {
   if (id === 'notify_app' || id === 'notify_alarm')
     return { view: FsNotifyBar, key: id, props: { account: id } }
   if (type === 'todo') return { view: FsTodoBar }
-  if (type === 'digitalAiAssistantDigest') return { view: FsCopilot, key: id, props: { id } }
+  if (type === 'digitalAiAssistantDigest') return { view: CopilotPlace, key: id, props: { id } }
   return { view: chatPane.value ?? FsGuide }
 }

@@ -1,5 +1,5 @@
 import { type VueWrapper, flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { $eventbus } from '#common/eventbus'
 import { pageActions } from '#common/pageActions'
@@ -9,6 +9,8 @@ import { mergeApiDomains } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import { applyTheme, useUserStore } from '#web/base'
 import { messageStage } from '#web/message/testing/messageStage'
+import CopilotPages from './CopilotPages.vue'
+import CopilotPlace from './CopilotPlace.vue'
 import FsCopilot from './FsCopilot.vue'
 import FsDigestGroup from './FsDigestGroup.vue'
 
@@ -184,6 +186,45 @@ it('moves an assistant up only when it had something to say', async () => {
   await show(FsCopilot, { id: 'copilot' })
   expect(await timeAfter(0)).toEqual([0, 5])
   expect(await timeAfter(3)).toEqual([0, KWIMCache.clock.now()])
+})
+
+it('lets a page live on that waits for its answer, out of sight, and ends it then', async () => {
+  const place = shallowRef('')
+  const Page = defineComponent({
+    name: 'FsCopilot',
+    props: { id: String, isShown: Boolean },
+    emits: ['waiting'],
+    setup:
+      ({ id }) =>
+      () =>
+        h('i', id),
+  })
+  panel = mount(
+    () => [h(CopilotPages), place.value && h(CopilotPlace, { id: place.value, key: place.value })],
+    {
+      global: { stubs: { FsCopilot: Page } },
+    },
+  )
+  const pages = () => panel.findAllComponents(Page)
+  const shows = async (id: string) => {
+    place.value = id
+    await flushPromises()
+    return pages().map(page => `${page.props('id')} ${page.props('isShown')}`)
+  }
+  expect([await shows('daily'), await shows(''), await shows('daily')]).toEqual([
+    ['daily true'],
+    [],
+    ['daily true'],
+  ])
+  pages()[0]!.vm.$emit('waiting', true)
+  expect([await shows(''), await shows('travel'), await shows('daily')]).toEqual([
+    ['daily false'],
+    ['daily false', 'travel true'],
+    ['daily true'],
+  ])
+  await shows('')
+  pages()[0]!.vm.$emit('waiting', false)
+  expect(await shows('')).toEqual([])
 })
 
 it('hands the conversations of the open list to the summary, and closes with a click beside it', async () => {

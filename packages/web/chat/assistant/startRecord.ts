@@ -32,14 +32,10 @@ const settings = (): AssistantSettings => ({
   },
 })
 
-/** The client's page is a new one after a start, and after signing out. */
-const session = crypto.randomUUID()
-
 /** What a page of the assistant starts with. It signs on with the token. */
 export const startRecord = (cache: string, more: Partial<StartRecord>): StartRecord => ({
   host: appConfig.dovHost,
   vltAccessToken: vuexBridge.getLogonUser()?.vlt_access_token,
-  session,
   cache,
   language: vuexBridge.getLanguage().alias,
   settings: settings(),

@@ -19,10 +19,9 @@ import { useKeptTalk } from './keptTalk'
 enableAutoUnmount(afterEach)
 beforeEach(() => localStorage.clear())
 
-/** The page is loaded, in a view of its own unless `again`, and the user looks at it. */
-function open(userId = '1001', { session = 'morning', again = false } = {}) {
-  if (!again) sessionStorage.clear()
-  enterEnvironment({ language: 'zh_CN', sysid: 'daily', session, settings: { userId } })
+/** The page is loaded, and the user looks at it. */
+function open(userId = '1001') {
+  enterEnvironment({ language: 'zh_CN', sysid: 'daily', settings: { userId } })
   const sendMessage = vi.fn(() => true)
   const { global } = cardSurroundings({ sendMessage })
   let isKept = false
@@ -87,11 +86,7 @@ it('keeps what is pressed in an answer within its talk, also after another chat'
   expect([...talks(), __shared.chatId]).toEqual(['c7', 'c9', 'c9'])
 })
 
-it.each([
-  { after: 'another chat', isAsked: true },
-  { after: 'a new start', session: 'evening', isAsked: false },
-  { after: 'the end of its process', again: true, isAsked: false },
-])('after $after asks again for an answer that was on its way: $isAsked', async ({ isAsked, ...how }) => {
+it('asks nothing again that was on its way when the page ended, and says that no answer has come', async () => {
   async function askAndLeave(begun: CardRecord[] = []) {
     localStorage.clear()
     const { messages } = open()
@@ -99,17 +94,17 @@ it.each([
     messages.setMeta(messages.list[0]!.id, { sent: true })
     for (const data of begun) messages.addMsg({ data })
     await nextTick()
-    return open('1001', how)
+    return open()
   }
   const { meta, list, isBusy } = (await askAndLeave()).messages
-  expect([meta[list[0]!.id]?.sent, isBusy]).toEqual([!isAsked, isAsked])
+  expect([meta[list[0]!.id]?.sent, isBusy]).toEqual([true, false])
 
   const { global, messages } = await askAndLeave([{ modelID: 'StreamText', question: '帮我请假' }])
   const fetching = vi.spyOn(globalThis, 'fetch').mockClear()
   const { id, data } = messages.list[1]!
   const card = mount(StreamText, { props: { id, data }, global })
-  expect(fetching).toHaveBeenCalledTimes(isAsked ? 1 : 0)
-  expect(card.text().includes('抱歉，生成时发生错误')).toBe(!isAsked)
+  expect(fetching).not.toHaveBeenCalled()
+  expect(card.text()).toContain('抱歉，生成时发生错误')
 })
 
 it('keeps as much of the talk as there is room for, and nothing that is older than the rest', async () => {
@@ -122,7 +117,7 @@ it('keeps as much of the talk as there is room for, and nothing that is older th
     if (text.length > room) throw new Error('QuotaExceededError')
     write(name, text)
   })
-  const picture = `<img src="data:image/png;base64,${'A'.repeat(6_000_000)}">`
+  const picture = `<img src="data:image/png;base64,${'A'.repeat(20_000)}">`
   for (const text of ['第二'.repeat(2000), `${picture}第三`, '第四', '第五']) {
     first.messages.addMsg({ data: { modelID: 1, text } })
   }

@@ -1,6 +1,5 @@
 import { watch } from 'vue'
 import { fieldsOf, fromJson, isRecord, textOf } from '#common/json'
-import { jxEnv } from '../../environment'
 import { getChatId, setChatId } from '../../facade/conversation'
 import { __shared } from '../../shared'
 import { useInput } from '../../store/input'
@@ -26,33 +25,22 @@ const withoutPhotographs = (talk: KeptMessages) =>
 /** So many of the last entries, where that is still too much. */
 const fewer = [undefined, 30, 10, 3]
 
-const keyOfView = 'hasShownTalk'
-
-/**
- * After a look into another chat, an answer that was on its way is asked for again. After a new start or sign-in, or when
- * the view has loaded its page again, nobody knows what the service has done by then, and the user decides.
- */
-function mayAskAgain(session: unknown) {
-  const isLoadedAgain = sessionStorage.getItem(keyOfView)
-  sessionStorage.setItem(keyOfView, '1')
-  return session && session === jxEnv.session && !isLoadedAgain
-}
-
 /**
  * Another chat takes the place of this page, which is loaded anew when the user comes back. The talk then goes on where it
  * stood, with the same assistant. Tells whether there was one.
+ *
+ * What was still on its way when the page ended is not asked again: nobody knows what the service has done by then, and the
+ * user decides.
  */
 export function useKeptTalk(): boolean {
   const messages = useMsgList()
   const input = useInput()
   const place = keptHere('talk')
 
-  const { talk, chatId, current, chats, robot, mode, session } = fieldsOf(place.get())
+  const { talk, chatId, current, chats, robot, mode } = fieldsOf(place.get())
   const isKept = isRecord(talk)
-  const goesOn = mayAskAgain(session)
   if (isKept) {
     messages.restore(talk as unknown as KeptMessages)
-    if (!goesOn) messages.giveUp()
     setChatId(textOf(chatId))
     // what is pressed in an answer belongs to that one's talk
     __shared.talk = textOf(current)
@@ -65,10 +53,10 @@ export function useKeptTalk(): boolean {
     if (!messages.hasTalk) return place.remove()
     const { talk: current, chats } = __shared
     const { robot, mode } = input
-    const more = { chatId: getChatId(), current, chats, robot, mode, session: jxEnv.session }
+    const more = { chatId: getChatId(), current, chats, robot, mode }
     const set = (talk: unknown) => place.set({ talk, ...more })
     const isKept = set(messages.kept()) || fewer.some(most => set(withoutPhotographs(messages.kept(most))))
-    // an earlier state would ask again for what was answered since
+    // an earlier state would lack what was answered since
     if (!isKept) place.remove()
   }
   watch(() => [messages.list, messages.meta, messages.btnStatus, input.robot, input.mode], keep)

@@ -101,7 +101,8 @@ it('speaks as the chosen robot, and leads to where the group’s robots are mana
   expect(focus).toHaveBeenCalledOnce()
   await say('robot_ai/today')
   await panel.setProps({ aiRobotList: [] })
-  // the page was lost and has begun anew
+  // the page was lost and has begun anew: what was to be asked is asked
+  expect(await start()).not.toHaveProperty('msg')
   await say('robot_ai/loaded')
   expect(posted.map(({ data }) => data)).toEqual([
     { robotList: [robot], messages: [] },
