@@ -18,18 +18,24 @@ export interface Request {
   headers?: Record<string, string>
   body?: unknown
   signal?: AbortSignal
+  /** In ms. So long the answer may take; one to a file as long as that is on its way. */
+  patience?: number
 }
-
-/** In ms. */
-const patience = 30_000
 
 /** A form brings its own type. */
 const isReady = (body: unknown): body is string | FormData =>
   typeof body === 'string' || body instanceof FormData
 
 /** The answer's body: what the JSON says, or the text as it came. */
-export async function ask({ url, method = 'GET', headers = {}, body, signal }: Request): Promise<unknown> {
-  const limit = AbortSignal.timeout(patience)
+export async function ask({
+  url,
+  method = 'GET',
+  headers = {},
+  body,
+  signal,
+  patience = 30_000,
+}: Request): Promise<unknown> {
+  const limits = [signal, body instanceof FormData ? undefined : AbortSignal.timeout(patience)]
   const hasBody = body !== undefined && !/^(get|head)$/i.test(method)
   const response = await fetch(url, {
     method,
@@ -37,7 +43,7 @@ export async function ask({ url, method = 'GET', headers = {}, body, signal }: R
     ...(hasBody && { body: isReady(body) ? body : JSON.stringify(body) }),
     // whoever is sent elsewhere would take the token there
     redirect: 'error',
-    signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    signal: AbortSignal.any(limits.filter(limit => limit !== undefined)),
   })
   const text = await response.text()
   const answer = fromJson(text) ?? text

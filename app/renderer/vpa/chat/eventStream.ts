@@ -35,7 +35,12 @@ interface StreamOptions {
  * In ms. A connection that the network has forgotten never ends: so long without a sign, and the answer counts as lost. Who
  * acts may have much to do.
  */
-const silence = { ofReading: 120_000, ofWork: 600_000 }
+export const silence = { ofReading: 120_000, ofWork: 600_000 }
+
+/** Whoever asks again may have it done twice. */
+export const lostText = '连接已中断，没有收到答复。您的请求可能已经执行，请先确认，不要重复提交。'
+/** Somebody on the way has not waited for the service. */
+export const GATEWAY_TIMEOUT = 504
 
 /**
  * Asks for an answer that comes piece by piece. What only reads a hidden page drops, and asks for the whole of it again when

@@ -4,7 +4,7 @@ import type { ServerEvent } from '#common/openEventStream'
 import { initParam } from '../container/initParam'
 import { __shared } from '../shared'
 import { robotAddress, streamBody, withTenantGroup } from './body'
-import { type StreamError, type StreamHandle, openStream } from './eventStream'
+import { GATEWAY_TIMEOUT, type StreamError, type StreamHandle, lostText, openStream } from './eventStream'
 import { homeOf } from './tenantHome'
 
 export type { StreamError, StreamHandle } from './eventStream'
@@ -24,10 +24,6 @@ export interface PromptFrame {
 }
 
 export const failureText = '对不起，请求出错啦，请您稍后重试！'
-/** Whoever asks again may have it done twice. */
-const lostText = '连接已中断，没有收到答复。您的请求可能已经执行，请先确认，不要重复提交。'
-/** Somebody on the way has not waited for the service. */
-const GATEWAY_TIMEOUT = 504
 
 /** "[500][failed]", or "[1302][model:[busy]]": a code and what went wrong. */
 function readFailure(text: string): StreamError | undefined {

@@ -4,7 +4,8 @@ import { Toast } from '#web/base/components/toast/toast'
 import { type Launched, launch } from '#web/base/launch'
 import ProgressToast from '../cards/parts/ProgressToast.vue'
 import { previewImage } from '../facade/previewImage'
-import { type Request, ask } from '../http'
+import { act } from '../facade/requests'
+import type { Request } from '../http'
 import { getLanguage } from '../language'
 import { pageText } from '../pageText'
 import { goBack, goTo } from '../route'
@@ -185,7 +186,7 @@ export const api = {
     answer: Answer,
   ) {
     const body = fieldsOf(data).body ?? data
-    ask({ url, method, headers, body }).then(
+    act({ url, method, headers, body }).then(
       reply => answer(returnAll ? { status: 200, data: reply } : reply),
       (error: unknown) => answer(undefined, error),
     )

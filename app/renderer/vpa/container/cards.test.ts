@@ -3,7 +3,8 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { type Component, h } from 'vue'
 import { sealed } from '../cards/remote/sealed'
 import { enterEnvironment } from '../environment'
-import { requestWelcome } from '../facade/requests'
+import { promiseRequest, requestWelcome } from '../facade/requests'
+import { ask } from '../http'
 import { useTranslation } from '../language'
 import { cardSurroundings } from '../testing/fakeVpa'
 import { cardParts } from './cardParts'
@@ -70,6 +71,32 @@ it('shows cards the files of packages alone', async () => {
   const { path } = await serverAPI.unZip({ ...order, zipPath })
   expect(path).toBe('/cache/serverAPI/unZip/pemmoLight/7/1.0.2')
   expect(extractZip).toHaveBeenCalledWith(zipPath, { dir: path })
+})
+
+it('says of an order without an answer that it may have been carried out', async () => {
+  const reasonAfter = async (method: string, answer: () => Promise<Response>) => {
+    vi.stubGlobal('fetch', answer)
+    return promiseRequest({ url: '/lunch', method, data: {} }).catch((error: Error) => error.message)
+  }
+  const cut = () => Promise.reject(new TypeError('Failed to fetch'))
+  const refusal = (status: number) => async () => new Response('', { status })
+  const unsure = expect.stringContaining('可能已經執行')
+  expect(await reasonAfter('POST', cut)).toEqual(unsure)
+  expect(await reasonAfter('POST', refusal(504))).toEqual(unsure)
+  expect(await reasonAfter('POST', refusal(403))).toMatch('403')
+  expect(await reasonAfter('GET', cut)).toBe('Failed to fetch')
+})
+
+it('lets a file be on its way as long as that takes', async () => {
+  const limit = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => AbortSignal.abort())
+  vi.stubGlobal('fetch', async (_url: string, { signal }: RequestInit) => {
+    signal?.throwIfAborted()
+    return Response.json('stored')
+  })
+  const form = new FormData()
+  expect(await ask({ url: host, method: 'POST', body: form })).toBe('stored')
+  await expect(ask({ url: host, method: 'POST', body: {} })).rejects.toThrow()
+  limit.mockRestore()
 })
 
 it('says who asks for the welcome', async () => {

@@ -1,7 +1,8 @@
 import { type Fields, fieldsOf, fromJson, givenFields, recordsOf, textOf } from '#common/json'
 import { plainBody, robotAddress, withTenantGroup } from '../chat/body'
 import { initParam } from '../container/initParam'
-import { type Request, ask } from '../http'
+import { GATEWAY_TIMEOUT, lostText, silence } from '../chat/eventStream'
+import { type Request, RequestError, ask } from '../http'
 import { checkAddress } from '../packages/check'
 import { pageText } from '../pageText'
 import { atService, isServiceAddress } from '../serviceAddress'
@@ -25,6 +26,17 @@ export function request(
   return ask({ url: address, method, headers: signed(address), body: fieldsOf(data).body })
 }
 
+/** Where no answer comes nobody knows what was done, and whoever reads that it has failed would do it again. */
+export async function act(order: Request) {
+  try {
+    return await ask(order)
+  } catch (error) {
+    const isAnswer = error instanceof RequestError && error.status !== GATEWAY_TIMEOUT
+    const onlyReads = /^(get|head)$/i.test(order.method ?? 'GET')
+    throw isAnswer || onlyReads || order.signal?.aborted ? error : new RequestError(pageText(lostText))
+  }
+}
+
 /** The same for code that expects a whole response. */
 export async function promiseRequest({
   url,
@@ -33,7 +45,7 @@ export async function promiseRequest({
   headers,
 }: Omit<Request, 'body' | 'signal'> & { data?: unknown }) {
   const address = atService(url, initParam.juvHost)
-  const answer = await ask({ url: address, method, headers: { ...signed(address), ...headers }, body: data })
+  const answer = await act({ url: address, method, headers: { ...signed(address), ...headers }, body: data })
   return { data: answer, status: 200, statusText: 'OK' }
 }
 
@@ -57,9 +69,10 @@ function entriesOf(stream: string): Omit<AnswerItem, 'id'>[] {
 /** Asks a robot that does not stream. */
 export function chat({ text, extendAttribute }: { text: string; extendAttribute?: unknown }, tell: Callback) {
   const { addMsg } = useMsgList()
-  ask({
+  act({
     url: robotAddress('robot/chat'),
     method: 'POST',
+    patience: silence.ofWork,
     headers: { vlt_access_token: initParam.vltAccessToken },
     body: plainBody(text, extendAttribute),
   }).then(
