@@ -138,10 +138,12 @@ it.each<[string, string, (page: Page) => Promise<Page | Frame>]>([
     'that its site’s own worker answers for',
     '/works',
     async page => {
-      await page.evaluate(async () => {
+      const canFetchAlone = await page.evaluate(async () => {
         await navigator.serviceWorker.register('/worker.js')
-        await navigator.serviceWorker.ready
+        return 'backgroundFetch' in (await navigator.serviceWorker.ready)
       })
+      // what the browser fetches for a worker nobody watches, and it goes out as the reader
+      expect(canFetchAlone).toBe(false)
       const again = await visit('/again')
       expect(await again.evaluate(() => document.body.innerText)).toBe('Moin')
       return again

@@ -18,6 +18,8 @@ const disabledFeatures = [
   'LocalNetworkAccessChecks',
   'Translate',
   'MediaRouter',
+  // What pages have fetched in the background the browser asks for as the user, and shows the shell no such request.
+  'BackgroundFetch',
   // It is kept ready for tabs; no window or web view can take it.
   'SpareRendererForSitePerProcess',
   // It wakes every process of an idle client, for statistics.
