@@ -725,6 +725,7 @@ onEverySurface(stage => {
     })`)
     expect((await ofFrame)[0]).toMatchObject({ url: `${foreign}/of-frame`, byUser: false })
     expect(await alive).toBe('alive')
+    expect(await web.evaluateInFrames('location.pathname')).toEqual(['/frame'])
     await web.load(`${site.url}/asks`)
 
     const left = next(window.page, 'leaveRefused')

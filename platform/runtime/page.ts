@@ -491,6 +491,10 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     return result.value as Result
   }
 
+  async evaluateInFrames(_code: string): Promise<unknown[]> {
+    return []
+  }
+
   /** A sheet of its own is not held back by the page's rules about its content. */
   async insertStyle(css: string) {
     const name = `style${this.core.newId()}`

@@ -35,6 +35,10 @@ export class WebPage extends EmbeddedPage {
     (frame, gone) => this.core.requests.guard(frame, this.heldFrames, this.session, gone, { isFrame: true }),
   )
 
+  override evaluateInFrames(code: string) {
+    return this.openings.askFrames(this.channel, code)
+  }
+
   mayTalk() {
     return true
   }

@@ -160,6 +160,16 @@ it('asks before it closes what the user has written in a page, by the tab or by 
 })
 
 it.each([
+  ['a busy page', { evaluate: () => new Promise(() => {}) }],
+  ['a frame', { evaluateInFrames: async () => [false, true] }],
+])('asks for what %s may hold', async (_, says) => {
+  const window = await openWindow()
+  const tab = Object.assign(await make(window, TabView), says)
+  played.stage.answer(1)
+  expect(await ask(window, 'browser.mayCloseView', tab.id)).toBe(false)
+})
+
+it.each([
   [
     { x: 100, y: 400 },
     { x: 0, y: 384 },

@@ -88,6 +88,8 @@ export interface Page extends Events<PageEvents> {
   setData(data: unknown): void
 
   evaluate<Result>(code: string, options?: { userGesture?: boolean }): Promise<Result>
+  /** What the frames within a web page answer, apart from their own code. One that cannot be asked says nothing. */
+  evaluateInFrames(code: string): Promise<unknown[]>
   /** Answers the function that takes the rules away. They end with the document. */
   insertStyle(css: string): Promise<() => Promise<void>>
   /** To the listeners of `runtime.on` in the page. In order. Nothing happens when the page is gone. */

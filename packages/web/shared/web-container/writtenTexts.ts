@@ -13,13 +13,13 @@ export const mayHoldText = (guest?: GuestView): Promise<boolean> => ask(guest, f
 /** All that are on the page now. */
 export const hostedViews = new Set<GuestView>()
 
-/** A page that is busy for longer is taken for one without any. */
+/** A page that is busy for longer may hold one. */
 const patience = 3000
 
 const holdsAny = (guest: GuestView) =>
   Promise.race([
     ask(guest, fieldsThat(`field.matches(':user-valid, :user-invalid')`)),
-    new Promise<boolean>(done => setTimeout(done, patience, false)),
+    new Promise<boolean>(done => setTimeout(done, patience, true)),
   ])
 
 /**
