@@ -157,7 +157,10 @@ test('the buttons of a member’s card submit one thing in the user’s name, on
 })
 
 test('a double click on a card’s button submits once, however quickly the service answers', async () => {
-  const request = vi.spyOn(serviceApi.pile, 'transRequest').mockClear().mockResolvedValue({})
+  const request = vi
+    .spyOn(serviceApi.pile, 'transRequest')
+    .mockClear()
+    .mockResolvedValue({} as never)
   const button = { text: '订餐', actionType: 'requestApi', actionData: { path: '/lunch', requestType: 0 } }
   const message = stage.message('theirs', {}, { id: 'lunch', type: 'pubaccount', from: 'canteen' })
   vi.useFakeTimers()
