@@ -27,7 +27,8 @@ export class GroupActions {
   }
 
   invite(id: string, actor: string, members: string[]): Group {
-    const group = this.require(id, actor)
+    // new members need an approval
+    const group = this.require(id, actor, this.messenger.groups.get(id)?.settings.grade ? 'admin' : 'member')
     const added = this.messenger.groups.add(id, members)
     if (added.length) {
       this.tellUpdate(group, 'invite', actor, added)
@@ -42,6 +43,8 @@ export class GroupActions {
   kick(id: string, actor: string, members: string[]): Group {
     const group = this.require(id, actor, 'admin')
     const { groups } = this.messenger
+    const isAdmin = (member: string) => groups.memberOf(id, member)?.affiliation === 'admin'
+    if (members.some(isAdmin)) this.require(id, actor, 'owner')
     const removed = members.filter(member => member !== group.owner && groups.memberOf(id, member))
     for (const member of removed) {
       groups.remove(id, member)

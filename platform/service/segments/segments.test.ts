@@ -191,6 +191,39 @@ test('the portal makes groups, and only their owner dissolves them', async () =>
   invited.close()
 })
 
+test('whom members bring into a group waits for its administrators, of whom the first answer counts', async () => {
+  const path = '/sorrel-ec-link/group/pc'
+  const as = (member: number) => (client.cookie = `a00=${service.control.tokens(member).accessToken}`)
+  const codeOf = async (request: string, body: object) =>
+    (await client.request('POST', `${path}/${request}`, body)).code
+  const memberIdList = ['1001', '2001', '2002', '2003']
+  const group = { groupName: '评审组', qzId: 810001, memberIdList, grade: 0 }
+  const { gid } = (await post(`${path}/create`, group)) as { gid: number }
+  const admins = { gid, memberIdList: ['2001', '2002'] }
+  expect(await codeOf('addAdmins', admins)).toBe(0)
+  const count = async () => {
+    const [found] = (await get(`${path}/getList?keywords=评审组`)) as { memberNum: number }[]
+    return found?.memberNum
+  }
+
+  as(2003)
+  expect([
+    await codeOf('update', { gid, groupName: '我的组' }),
+    await codeOf('deleteMembers', admins),
+  ]).toEqual([40301, 40301])
+  const invited = { gid, memberIdList: ['2004', '2005'] }
+  expect(await post(`${path}/addMembers`, invited)).toMatchObject({ code: 0, message: expect.any(String) })
+  expect(await count()).toBe(4)
+
+  as(2001)
+  expect(await codeOf('deleteMembers', { gid, memberIdList: ['2002'] })).toBe(40301)
+  expect(await codeOf(`refuseApply/810001/${gid}/2004`, {})).toBe(0)
+  as(2002)
+  expect(await codeOf(`acceptApply/810001/${gid}/2004`, {})).toBe(400)
+  expect(await codeOf(`acceptApply/810001/${gid}/2005`, {})).toBe(0)
+  expect(await count()).toBe(5)
+})
+
 test('people from outside share no space, and groups with them are of another kind', async () => {
   const shared = (...memberIdList: number[]) =>
     post('/sorrel-ec-link/group/pc/isInSameSpace', { memberIdList })

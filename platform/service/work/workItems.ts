@@ -137,6 +137,14 @@ export class WorkItems {
       .all()
       .filter(item => this.applicationOf(item) === application && this.tenantOf(item) === tenant)
 
+  /** The same request, before each of those who have yet to answer it. */
+  sharing = (businessKey: string): WorkItem[] =>
+    this.database
+      .prepare<[number, string], WorkItem>(
+        "SELECT * FROM workItem WHERE state <> ? AND json_extract(more, '$.businessKey') = ?",
+      )
+      .all(done, businessKey)
+
   counts(handler: string): { todoCount: number; unReadCount: number } {
     return this.database
       .prepare<[string], { todoCount: number; unReadCount: number }>(

@@ -63,6 +63,11 @@ export const names: Record<string, [english: string, traditional: string]> = {
   人事: ['Personnel', '人事'],
   休假: ['Leave', '休假'],
   群组: ['Groups', '群組'],
+  入群申请: ['new member of a group', '入群申請'],
+  '已提交申请，等待群管理员审核': [
+    'Sent. The group’s administrators have to agree',
+    '已提交申請，等待群管理員審核',
+  ],
   公司公告: ['Company news', '公司公告'],
   审批结果: ['Decisions', '審批結果'],
   服务监控: ['Servers', '服務監控'],

@@ -8,6 +8,7 @@ import { type Group, type GroupSettings, groupKinds, kindOf } from '../../im/gro
 import { cardRoutes } from './groupCards'
 import { groupApps } from './groupApps'
 import { groupOf } from './groupOf'
+import { askToAdd, mustAsk } from './newMembers'
 
 const defaultMaximum = 500
 const upgradeMaximums = [500, 1000, 2000, 5000]
@@ -129,12 +130,10 @@ export const groupRoutes: Routes = {
     const members = [
       ...call.texts('memberIdList'),
       ...call.texts('vltUserIdList').map(id => id.replace(/^u/, '')),
-    ]
-    groupActions.invite(
-      groupOf(call).id,
-      actor(call),
-      members.filter(id => people.get(id)),
-    )
+    ].filter(id => people.get(id))
+    const group = groupActions.require(groupOf(call).id, actor(call))
+    if (mustAsk(call, group)) return askToAdd(call, group, members)
+    groupActions.invite(group.id, actor(call), members)
     return {}
   },
   'POST /group/pc/deleteMembers': call => {

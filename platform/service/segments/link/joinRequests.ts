@@ -2,6 +2,7 @@ import type { Call } from '../../http/call'
 import { Refusal } from '../../http/reply'
 import { type Routes, portal } from '../../http/routes'
 import { type Decision, type WorkItem, done } from '../../work/workItems'
+import { decide as decideItem } from '../approvals/decide'
 
 interface About {
   id?: string
@@ -24,8 +25,9 @@ const requests = (call: Call, about: About) =>
 function decide(call: Call, about: About, outcome: Decision) {
   const [item] = requests(call, about).filter(({ state }) => state !== done)
   if (!item) throw new Refusal(400, '该申请已处理')
-  call.backend.workItems.decide(item.id, item.handler, outcome)
-  return item
+  call.backend.workItems.restore(item.id, item.handler)
+  const refusal = decideItem(call, item.id, outcome)
+  if (refusal) throw new Refusal(403, refusal)
 }
 
 const stateOf = ({ outcome }: WorkItem, refused: number) =>
@@ -34,10 +36,6 @@ const stateOf = ({ outcome }: WorkItem, refused: number) =>
 function join(call: Call, outcome: Decision) {
   const [groupId, memberId] = [call.text('gid'), call.text('memberId')]
   decide(call, { groupId, memberId }, outcome)
-  const group = call.backend.messenger.groups.byGid(Number(groupId))
-  if (group && outcome === 'agree') {
-    call.backend.groupActions.invite(group.id, String(call.member), [memberId])
-  }
   return {}
 }
 
