@@ -21,7 +21,9 @@ export async function isUndone(isDone: () => boolean): Promise<boolean> {
   return !isDone()
 }
 
-/** Tells the user that something failed, if it has. */
-export const tellUnless = (isDone: () => boolean) => async (error?: unknown) => {
-  if (await isUndone(isDone)) tellReason(error)
-}
+/** Tells the user that something failed, if it has. `otherwise`: why, where nobody has said it. */
+export const tellUnless =
+  (isDone: () => boolean, otherwise: () => string | undefined = () => undefined) =>
+  async (error?: unknown) => {
+    if (await isUndone(isDone)) tellReason(error, otherwise())
+  }

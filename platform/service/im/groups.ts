@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3'
-import { badRequest } from '../http/reply'
+import { Refusal, badRequest } from '../http/reply'
 import type { Chats } from './chats'
 
 export type Affiliation = 'owner' | 'admin' | 'member' | 'none'
@@ -264,7 +264,7 @@ export class Groups {
 
   transfer(id: string, owner: string): void {
     const { owner: former } = this.existing(id)
-    if (!this.memberOf(id, owner)) throw badRequest('新群主不在群中')
+    if (!this.memberOf(id, owner)) throw new Refusal(400, '该成员已不在群中')
     this.setAffiliation(id, former, 'member')
     this.setAffiliation(id, owner, 'owner')
     this.database.prepare('UPDATE chatGroup SET owner = ? WHERE id = ?').run(owner, id)

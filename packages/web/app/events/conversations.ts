@@ -9,7 +9,7 @@ import { Toast } from '#web/base'
 import { processCopilotData } from '#web/assistants/copilot'
 import { useSessionStore } from '#web/base/store/session'
 import { unlistDraft } from '#web/chat/composer/drafts'
-import { expectLostText, offerKeptText } from '#web/chat/composer/lostTexts'
+import { expectLostText, offerKeptText, offerLostNotice } from '#web/chat/composer/lostTexts'
 import { initMsgCagegoryGroup } from '#web/conversations/categories/categories'
 import { setUnreadNum } from '#web/notification/dockBadge'
 import type { Surroundings } from '#web/notification/surroundings'
@@ -95,6 +95,7 @@ export const conversationEvents = ({ isMac, openConversation }: Surroundings) =>
           Toast({ message, position: 'top' })
           expectLostText(group.id)
         } else void offerKeptText(group.id, message)
+        offerLostNotice(group.id, message)
       }
       return initMsgCagegoryGroup()
     },

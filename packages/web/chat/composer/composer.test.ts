@@ -240,6 +240,15 @@ describe('mentions', () => {
     await composer.press(enter)
     expect(await composer.sent()).toMatchObject([{ atuser: ['im_atall'] }, { content: 'a@b.cn' }])
   })
+
+  test('a draft calls nobody once its writer may no longer call everybody', async () => {
+    Object.assign(composer.group, { memberAtAll: true, loadedMember: true })
+    await composer.type('@')
+    await composer.press(enter)
+    composer.group.memberAtAll = false
+    await composer.press(enter)
+    expect(await composer.sent()).toMatchObject([{ content: ' @所有人 ', atuser: [] }])
+  })
 })
 
 describe('drafts', () => {

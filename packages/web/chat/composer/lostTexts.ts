@@ -5,6 +5,7 @@ import { copyWhole } from '#web/message/writing/clipboard'
 import { imagesOf, isEmpty, putBefore, textIn } from '#web/message/writing/content'
 import { imageMap } from '#web/message/writing/imageMap'
 import type { EditorOperation } from '#web/message/writing/records'
+import { draftOf, keepDraft } from '../panels/announcements/drafts'
 import { readKeptDrafts } from './keptDrafts'
 
 type Content = readonly EditorOperation[]
@@ -65,4 +66,11 @@ export async function offerKeptText(id: string, farewell: string): Promise<void>
   imageMap.restore(kept.draft.imageMap)
   const { editorDelta } = kept.draft
   onceNobodyWrites(() => offer(editorDelta, farewell))
+}
+
+/** The announcement that the user was writing for a group. */
+export function offerLostNotice(id: string, farewell: string): void {
+  const { text = '' } = draftOf(id) ?? {}
+  keepDraft(id)
+  if (text) offer([{ insert: text }], farewell)
 }

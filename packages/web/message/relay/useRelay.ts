@@ -92,7 +92,8 @@ export function useRelay(given: Relay, closed: () => void) {
       closed()
     } catch (reason) {
       logger.warn({ message: '群接龙数据提交失败', extra: { err: reason } })
-      Toast(lang(textOf(reason) || '网络环境差，请稍后再试。'))
+      const isMuted = KWIMCache.getGroupManager().get(relay.groupId)?.isBanned
+      Toast(lang(isMuted ? '您已被禁言，联系管理员解除' : textOf(reason) || '网络环境差，请稍后再试。'))
     }
   })
 

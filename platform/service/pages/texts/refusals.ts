@@ -11,7 +11,7 @@ export const refusals: Record<string, [english: string, traditional: string]> = 
   机器人不存在: ['There is no such robot', '機器人不存在'],
   机器人超过可添加数量: ['The group has as many robots as it can', '機器人超過可新增數量'],
   该机器人已在群中: ['This robot is in the group already', '該機器人已在群中'],
-  新群主不在群中: ['The new owner is not in the group', '新群主不在群中'],
+  该成员已不在群中: ['This member has left the group', '該成員已不在群中'],
   群不存在: ['There is no such group', '群不存在'],
   该群不允许加入: ['Nobody can join this group', '該群不允許加入'],
   接龙不存在: ['There is no such relay', '接龍不存在'],

@@ -1,6 +1,7 @@
 import type { FileTarget } from '#common/chatUploads'
 import { ImageTextKind } from '#common/constants'
 import { $eventbus } from '#common/eventbus'
+import { EVERYBODY } from '#common/ids'
 import { lang } from '#common/language'
 import { logger } from '#common/logger'
 import { pageActions } from '#common/pageActions'
@@ -13,6 +14,7 @@ import { digestOf, imagesOf, joinTexts, kindOf } from '#web/message/writing/cont
 import { imageMap } from '#web/message/writing/imageMap'
 import type { EditorOperation, OpenConversation, ReplyRobot } from '#web/message/writing/records'
 import { imageBehind, imageTextViews } from './imageTextViews'
+import { mayMentionEverybody } from '../mentions/candidates'
 import { mentionsIn } from '../mentions/mentions'
 import { robotBusinessFor } from './robotBusiness'
 import { inSourceLanguage } from './sourceLanguage'
@@ -40,6 +42,10 @@ export const uploadTarget = (conversation: OpenConversation): FileTarget => {
 export function onSent(id: string) {
   $eventbus.$emit('goToLatestMessage', id)
 }
+
+/** The right may be gone since it was written. Who runs a group is known with its members. */
+const mayCallAll = ({ entity }: OpenConversation) =>
+  !(entity instanceof IMGroup && entity.loadedMember) || mayMentionEverybody(entity)
 
 /** Reads the pictures. Resolves with what sends them. */
 async function readPictures({ conversation, ...outgoing }: Outgoing, record: object) {
@@ -69,7 +75,7 @@ export function deliver(outgoing: Outgoing, giveBack: (outgoing: Outgoing) => un
   const { id, type } = conversation
   const { atuser, target } = mentionsIn(outgoing.text, outgoing.atUser, replyRobots)
   const record = {
-    atuser,
+    atuser: mayCallAll(conversation) ? atuser : atuser.filter(one => one !== EVERYBODY),
     ...(reply && { replyId: reply.id, replyMessage: reply }),
     ...(target && { robotBusiness: robotBusinessFor(target, conversation, replyRobots) }),
   }

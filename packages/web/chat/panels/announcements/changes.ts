@@ -5,6 +5,7 @@ import type { IMGroup } from '#im/cache/groups/group'
 import { type Callbacks, ask } from '#im/client'
 import { Toast } from '#web/base'
 import { isUndone, tellReason } from '#web/shared/reasonOf'
+import { lostRole } from '../group/groupRequest'
 
 export const currentOf = ({ announcement }: IMGroup): Announcement | undefined =>
   announcement?.content ? announcement : undefined
@@ -25,7 +26,7 @@ async function changed<Given extends object>(
     return true
   } catch (error) {
     if (!(await isUndone(isDone))) return true
-    tellReason(error)
+    tellReason(error, lostRole(group))
     return false
   }
 }

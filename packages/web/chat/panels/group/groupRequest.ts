@@ -16,3 +16,10 @@ export function groupRequest(group: IMGroup) {
 /** The business services know nothing of it: some requests name it by its messaging id alone. */
 export const isGeneralGroup = (group: IMGroup): boolean =>
   !group.isInnerGroup() && !group.isProjectGroup() && !group.isCoopGroup()
+
+/** Why nothing was sent: the user had the role when the button was drawn. */
+export const lostRole = (group: IMGroup): string | undefined =>
+  group.isManagedByMyself() ? undefined : '您已不是该群的管理员'
+
+export const lostOwnership = (group: IMGroup): string | undefined =>
+  group.isMyselfOwner() ? undefined : '您已不是群主'

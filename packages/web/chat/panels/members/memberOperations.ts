@@ -7,7 +7,7 @@ import type { IMGroup } from '#im/cache/groups/group'
 import { confirm } from '#web/base'
 import { isUndone, tellReason, tellUnless } from '#web/shared/reasonOf'
 import { saveRecentUseItem } from '#web/shared/recentUse'
-import { groupRequest, isGeneralGroup } from '../group/groupRequest'
+import { groupRequest, isGeneralGroup, lostOwnership, lostRole } from '../group/groupRequest'
 
 type Send = (options: object) => void
 
@@ -33,7 +33,10 @@ export function removeMember(group: IMGroup, member: string): void {
     success: () => void leaving.delete(place),
     error(reason?: unknown) {
       leaving.delete(place)
-      void tellUnless(() => !group.get(member))(reason)
+      void tellUnless(
+        () => !group.get(member),
+        () => lostRole(group),
+      )(reason)
     },
   })
 }
@@ -44,7 +47,10 @@ export const addAdministrators = (group: IMGroup, adminIds: string[]): void =>
     handleFun: through(addGroupAdmins),
     adminIds,
     success: () => groups().setAdmins({ id: group.id, adminIds, assignAdminTime: KWIMCache.clock.now() }),
-    error: tellUnless(() => haveRole(group, adminIds, 'admin')),
+    error: tellUnless(
+      () => haveRole(group, adminIds, 'admin'),
+      () => lostOwnership(group),
+    ),
   })
 
 /** `done` is called when they are ordinary members again. */
@@ -58,7 +64,7 @@ export const withdrawAdministrators = (group: IMGroup, adminIds: string[], done 
       done()
     },
     async error(reason?: unknown) {
-      if (await isUndone(() => haveRole(group, adminIds, 'member'))) tellReason(reason)
+      if (await isUndone(() => haveRole(group, adminIds, 'member'))) tellReason(reason, lostOwnership(group))
       else done()
     },
   })
@@ -69,7 +75,10 @@ export const transferGroup = (group: IMGroup, newOwner: string): void =>
     handleFun: through(transferGroupOwner),
     newOwner,
     isGeneralGroup: isGeneralGroup(group),
-    error: tellUnless(() => group.owner?.id === newOwner),
+    error: tellUnless(
+      () => group.owner?.id === newOwner,
+      () => lostOwnership(group) ?? (group.get(newOwner) ? undefined : '该成员已不在群中'),
+    ),
   })
 
 export const leaveGroup = (group: IMGroup) =>
@@ -92,6 +101,9 @@ export const dismissGroup = (group: IMGroup) =>
         ...groupRequest(group),
         handleFun: through(dissolveGroup),
         success: () => void saveRecentUseItem({ isRemove: true, item: { id: group.id } }),
-        error: tellUnless(() => isGone(group)),
+        error: tellUnless(
+          () => isGone(group),
+          () => lostOwnership(group),
+        ),
       }),
   })
