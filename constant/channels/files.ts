@@ -77,6 +77,8 @@ export interface ScannedPath {
   /** In milliseconds since 1970; `born` only where the system keeps it. */
   modified?: number
   born?: number
+  /** Of a link that was not entered: where it leads. */
+  target?: string
   /** Device and inode: the same for a file that was renamed, and for all ways to a folder. */
   uniqueId: string
   /** What lies in a folder; missing when it may not be read. */

@@ -31,8 +31,8 @@ export async function placeFile(from: string, wanted: string, { replaces = false
     if (!replaces) await rm(path, { force: true })
     if (codeOf(error) !== 'EXDEV') throw error
   }
-  // another disk takes a copy, under another name first: the place never holds half a file
-  const copy = `${wanted}.${randomUUID()}.part`
+  // another disk takes a copy, under a short name first: the place never holds half a file, and may have a long one
+  const copy = join(dirname(wanted), `${randomUUID()}.part`)
   try {
     await copyFile(from, copy)
     const place = await placeFile(copy, wanted, { replaces })

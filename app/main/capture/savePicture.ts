@@ -1,7 +1,21 @@
-import { writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { randomUUID } from 'node:crypto'
+import { rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { formatDate } from '#main/formatDate'
 import type { BrelWindow, Shell } from '#main/types'
+import { renameFile } from '#runtime/renameFile'
+
+/** What it replaces stays until all of it is there: a full disk takes half a picture. */
+async function write(path: string, picture: Uint8Array) {
+  const draft = join(dirname(path), `${randomUUID()}.part`)
+  try {
+    await writeFile(draft, picture)
+    await renameFile(draft, path)
+  } catch (error) {
+    await rm(draft, { force: true })
+    throw error
+  }
+}
 
 /** Asks where a picture of the screen goes, and again when it could not be written there: nobody else has it. */
 export async function savePicture(
@@ -21,7 +35,7 @@ export async function savePicture(
         filters: [{ name: 'Images', extensions: ['jpeg', 'jpg', 'gif'] }],
         parent,
       })
-      if (path) await writeFile(path, picture)
+      if (path) await write(path, picture)
       return
     } catch (error) {
       loggers.logger.error('保存截图失败', { error })

@@ -2,10 +2,8 @@ import { isError, serviceApi } from '#http'
 import type { LibraryFile } from '#http/file'
 import { libraryFileName } from '../library/libraryFileName'
 import { failureOf } from './failure'
-import { type FileSyncRecord, isSameItem, isSameVersion } from './records'
+import { type FileSyncRecord, isSameItem, isSameVersion, sizeIn } from './records'
 import type { SyncStore } from './store'
-
-const sizeIn = (version = '') => Number(version.split(' ')[0])
 
 /**
  * What the cloud has of a file whose path was lost and is there again. As it was sent, it is the same one, whatever

@@ -184,12 +184,16 @@ export class FolderSync {
 
   /** Answers with the reason when the folder cannot be synchronised. */
   async create({ path: given, ...choice }: SyncChoice): Promise<string | undefined> {
-    const path = given.length > 1 && given.endsWith(separator) ? given.slice(0, -1) : given
+    const [chosen] = await scanPaths([
+      given.length > 1 && given.endsWith(separator) ? given.slice(0, -1) : given,
+    ])
+    // a link to a folder on another disk, as people make of their documents, is that folder
+    const { name, target: path = chosen!.path } = chosen!
     const refusal = this.whyFull()
     if (refusal) return refusal
     if (this.taken().some(each => folderHolds(each, path))) return lang('该文件夹已经添加到同步')
     this.creating.add(path)
-    const root = await this.bindToCloud(path, choice).finally(() => this.creating.delete(path))
+    const root = await this.bindToCloud(path, name, choice).finally(() => this.creating.delete(path))
     if (!root || typeof root === 'string') return root
     await this.follow([root])
     await this.uploads.start([root])
@@ -197,6 +201,7 @@ export class FolderSync {
 
   private async bindToCloud(
     path: string,
+    name: string,
     { watchFiles, conflictPolicy, library }: Omit<SyncChoice, 'path'>,
   ): Promise<FileSyncRecord | string | undefined> {
     const [found] = await scanPaths([path])
@@ -204,7 +209,7 @@ export class FolderSync {
     const { bid, dataFrom, yorgId, navigation } = library
     const reply = await serviceApi.file.syncUpInit({
       bid,
-      fileName: found!.name,
+      fileName: name,
       dataFrom,
       fileId,
       yorgId,
@@ -216,7 +221,7 @@ export class FolderSync {
     if (this.store.isOver) return
     const { fid = '', parentPath = '' } = reply
     const root = rootRecord(
-      { ...found!, kind: 'folder' },
+      { ...found!, name, kind: 'folder' },
       { conflictPolicy, rootFid: fid, yorgId },
       { fileId, rootId: fileId, fid, bid, parentPath: parentPath.replace(/,$/, ''), navigation, watchFiles },
     )

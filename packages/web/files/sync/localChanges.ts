@@ -23,9 +23,21 @@ const { SUSPENDING, EXCEPTION, COMPLETE, IGNORE } = TransferState
 const isWanted = (root: FileSyncRecord, { kind, name }: FoundItem) =>
   kind === 'folder' || isWatchedName(root.watchFiles, name)
 
-/** The system gives the number of a deleted file to the next one. That one is younger than what was sent. */
-const isSameAge = (record: FileSyncRecord, { born = 0 }: FoundItem) =>
-  record.bindInfo.isNewer || born <= (record.finishTime || Infinity)
+/**
+ * Whether it is the thing that the record knows, under another name. The system gives the number of a deleted one to the
+ * next, which is younger than what was sent. Where nobody knows the age, a file has its size, and a folder what lay in it.
+ */
+function isRenamed(
+  record: FileSyncRecord,
+  { uniqueId, kind, born, size, names }: FoundItem,
+  namesIn: (folder: FileSyncRecord) => string[],
+) {
+  if (record.uniqueId !== uniqueId || record.fileType !== kind) return false
+  if (born && record.finishTime && !record.bindInfo.isNewer) return born <= record.finishTime
+  if (!isFolder(record)) return record.size === size
+  const inside = namesIn(record)
+  return !inside.length || inside.some(name => names?.includes(name))
+}
 
 const isSent = (record: FileSyncRecord) => !isFolder(record) && record.fid !== '' && !record.bindInfo.isNewer
 
@@ -164,11 +176,12 @@ export class LocalChanges {
     if (!root || this.store.at(root, path)) return
     const [item] = await scanPaths([path])
     if (item!.kind === 'none') return
+    const all = this.store.within(root)
+    const namesIn = ({ fileId }: FileSyncRecord) =>
+      all.flatMap(({ pid, name }) => (pid === fileId ? [name] : []))
     const isIt = (record: FileSyncRecord) =>
-      record.uniqueId === item!.uniqueId &&
-      folderOf(record.path) === folderOf(path) &&
-      isSameAge(record, item!)
-    for (const record of this.store.within(root).filter(isIt)) {
+      folderOf(record.path) === folderOf(path) && isRenamed(record, item!, namesIn)
+    for (const record of all.filter(isIt)) {
       const [old] = await scanPaths([record.path])
       if (isGone(old!)) return record.path
     }

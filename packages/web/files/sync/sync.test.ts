@@ -33,6 +33,7 @@ let database: ReturnType<typeof openDatabase>
 let folder: string
 let sync: FolderSync
 let isOnline = true
+let knowsBirth = true
 /** Half a minute passes in three seconds. */
 const clock = { ...fastClock(10), now: () => Date.now() }
 
@@ -55,12 +56,18 @@ beforeEach(() => {
   database = openDatabase()
   connectDatabase(database.host)
   const { korvane } = fakeShell({
-    'fs-scan': (paths, options) => Promise.all(paths.map(path => scan(path, options))),
+    'fs-scan': (paths, options) =>
+      Promise.all(
+        paths.map(async path => {
+          const found = await scan(path, options)
+          return knowsBirth ? found : { ...found, born: undefined }
+        }),
+      ),
   })
   const fileOf = async (path: string) =>
     Object.assign(await openAsBlob(path), { lastModified: Math.floor(statSync(path).mtimeMs) })
   vi.stubGlobal('korvane', { ...korvane, fileOf })
-  isOnline = true
+  isOnline = knowsBirth = true
 })
 afterEach(async () => {
   await sync.end()
@@ -145,7 +152,11 @@ test('a chosen folder goes up whole, and what happens in it follows under its ow
   })
 })
 
-test('what has another content, another name or another place is that in the library, too', async () => {
+test.each([
+  ['keeps', true],
+  ['does not keep', false],
+])('what changes is that in the library, too, where the disk %s times of birth', async (_what, keeps) => {
+  knowsBirth = keeps
   write({ 'a.txt': 'a', 'b.txt': 'b', '图/c.txt': 'c', 'd.md': 'd', '旧/x.txt': 'x' })
   await open()
   await choose()
@@ -156,12 +167,12 @@ test('what has another content, another name or another place is that in the lib
   // the next file or folder often gets the number of the deleted one
   rmSync(join(folder, 'a.txt'))
   rmSync(join(folder, '旧'), { recursive: true })
-  write({ 'z.txt': 'z', '新/y.txt': 'y' })
+  write({ 'z.txt': 'longer', '新/y.txt': 'y' })
   renameSync(join(folder, 'b.txt'), join(folder, '图/b.txt'))
   renameSync(join(folder, 'd.md'), join(folder, 'e.txt'))
   const after = {
     ...before,
-    'z.txt': 'z',
+    'z.txt': 'longer',
     '新/': '',
     '新/y.txt': 'y',
     '图/b.txt': 'b',
@@ -251,6 +262,22 @@ test.each([3, 4, ''])(
     expect(edited).toEqual(names.map(name => recordOf(name.split('/').at(-1)!)!.fid))
   },
 )
+
+test('a folder behind a link goes up under the name of the link, and keeps what a full disk empties', async () => {
+  write({ 'a.txt': 'a' })
+  const link = `${folder}-documents`
+  symlinkSync(folder, link)
+  await open()
+  expect(await choose(link)).toBeUndefined()
+  expect(await choose()).toBe('该文件夹已经添加到同步')
+  const isDone = () => sync.roots()[0]?.state === 'complete'
+  await until('the end', isDone)
+  write({ 'a.txt': '', 'empty.txt': '' })
+  await until('the new file', () => isDone() && recordOf('empty.txt')?.fid && recordOf('a.txt')!.size === 0)
+  expect(inCloud(link)).toEqual({ 'a.txt': 'a', 'empty.txt': '' })
+  write({ 'a.txt': 'next' })
+  await vi.waitFor(() => expect(inCloud(link)).toEqual({ 'a.txt': 'next', 'empty.txt': '' }))
+})
 
 test('what happened while the client was closed is caught up, and nothing goes up twice', async () => {
   write({ 'a.txt': 'aa', 'b.txt': 'b', 'old.txt': 'o', '图/c.txt': 'c' })

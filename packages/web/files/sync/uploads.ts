@@ -11,7 +11,7 @@ import { UnreadableError, UploadQueue } from '../transfer/uploadQueue'
 import { findBack, holderIn } from './cloudFiles'
 import { CloudFolders } from './cloudFolders'
 import { SyncAction, decisions, failureOf, overwrites } from './failure'
-import { type FileSyncRecord, isFolder, isSameVersion, mayBeInCloud } from './records'
+import { type FileSyncRecord, isFolder, isSameVersion, mayBeInCloud, sizeIn } from './records'
 import { isGone, scanPaths } from './scanFolder'
 import { type SyncStore, folderOf } from './store'
 
@@ -158,6 +158,8 @@ export class Uploads {
   private async placeOf(task: QueuedTransfer, done: (place: CloudPlace) => void) {
     const record = this.store.get(task.fileId)
     if (!record || this.store.isOver) return done({})
+    // a full disk empties files: what the cloud has is the last good copy
+    if (record.fid && !task.size) return done({ bound: {} })
     const place = await this.folders.placeOf(record).catch((cause: unknown) => ({ cause }))
     if ('bid' in place && !record.fid) {
       const found = await findBack(this.store, record, task.sourceVersion)
@@ -209,7 +211,8 @@ export class Uploads {
       // what the user has decided was for this clash alone
       conflictPolicy: root?.bindInfo.conflictPolicy,
       cloudVersionId: textOf(bindResult?.cloudVersionId) || bindInfo.cloudVersionId,
-      sentVersion: sourceVersion,
+      // one that was emptied may come back
+      sentVersion: (!size && sizeIn(bindInfo.sentVersion) && bindInfo.sentVersion) || sourceVersion,
       ...(isOld && { isNewer: true }),
     }
     record.transferMessage = ''
