@@ -66,6 +66,39 @@
     else localStorage.removeItem(draft())
   }
 
+  /** Questions of which nobody has said yet that they have arrived. */
+  const onTheirWay = () => `asked ${user.member_id ?? ''} ${roomId}`
+  const asked = () => JSON.parse(localStorage.getItem(onTheirWay()) ?? '[]')
+  const keepAsked = questions => localStorage.setItem(onTheirWay(), JSON.stringify(questions))
+  const forget = id => keepAsked(asked().filter(({ messageId }) => messageId !== id))
+
+  /** One that did not arrive stands in the field again. Behind what is being written there it waits for the next visit. */
+  function takeBack(id) {
+    const question = asked().find(({ messageId }) => messageId === id)
+    if (!question || field.value) return
+    forget(id)
+    field.value = question.message
+    enable()
+  }
+
+  /** In ms: the client gives a question up after ten seconds. */
+  const longestWay = 11_000
+  /** The user has looked at another chat meanwhile, and has not heard what became of them. */
+  async function lookForAsked() {
+    const questions = asked()
+    const wait = Math.max(...questions.map(({ since }) => since + longestWay - Date.now()))
+    if (wait > 0) {
+      await new Promise(done => setTimeout(done, wait))
+      add(await call('loadSecretaryMessages', { size: 20 }))
+      draw()
+    }
+    for (const { messageId, date } of questions) {
+      const isKnown = shown.has(messageId) || (shown.size && date < oldest().date)
+      if (isKnown) forget(messageId)
+      else takeBack(messageId)
+    }
+  }
+
   function onKey(event) {
     if (event.key !== 'Enter' || event.isComposing || event.shiftKey) return
     event.preventDefault()
@@ -179,8 +212,12 @@
       draw()
       toEnd()
       void call('markSecretaryMessageRead')
+      void lookForAsked().catch(() => {})
     } catch (error) {
-      if (isBeginning(error)) return draw()
+      if (isBeginning(error)) {
+        void lookForAsked().catch(() => {})
+        return draw()
+      }
       const again = h('button', { type: 'button', click: loadNewest }, t('重新加载'))
       if (!shown.size) list.replaceChildren(h('p', { class: 'notice' }, t('历史消息加载失败，'), again))
     }
@@ -191,6 +228,7 @@
     try {
       const { messageId, date } = await call('sendSecretaryMessage', { type: 2, message: text })
       const message = { messageId, date, direction: 1, message: text }
+      keepAsked([...asked(), { messageId, date, message: text, since: Date.now() }])
       message.element = elementOf(message)
       message.element.append(state)
       message.state = state
@@ -207,8 +245,11 @@
 
   /** An answer says that its question has arrived; one asked elsewhere in the client is still missing here. */
   async function completeQuestions() {
-    const asked = [...shown.values()].filter(({ state }) => state).at(-1)
-    if (asked) asked.state.textContent = ''
+    const question = [...shown.values()].filter(({ state }) => state).at(-1)
+    if (question) {
+      question.state.textContent = ''
+      forget(question.messageId)
+    }
     const follows = isAtEnd()
     add(await call('loadSecretaryMessages', { size: 20 }).catch(() => []))
     draw()
@@ -232,7 +273,10 @@
       if (sessionVersion) message.sessionVersion = sessionVersion
       message.state.textContent = states[sendStatus]?.() ?? ''
       message.state.classList.toggle('failed', sendStatus === 1)
-      if (sendStatus === 1) thinking.remove()
+      if (sendStatus === 2) forget(messageId)
+      if (sendStatus !== 1) return
+      thinking.remove()
+      takeBack(messageId)
     },
     onSecretaryMessageLargeTextUpdate(message) {
       const known = shown.get(message.messageId)
