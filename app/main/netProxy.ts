@@ -17,7 +17,7 @@ const isLocal = (url: string) => URL.canParse(url) && /^(localhost|127\.|\[::1\]
 /** Loaded with the first request: it is larger than all the rest of the shell. */
 const library = () => import('undici')
 
-async function throughProxy({ address, port, username, password }: NetProxySetting) {
+async function throughProxy({ address, port, username, password }: Omit<NetProxySetting, 'useNetProxy'>) {
   const token = username && password && `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}`
   const { ProxyAgent } = await library()
   const requestTls = { secureContext: computersTrust() }
@@ -30,16 +30,47 @@ function sayWhy(error: unknown): never {
   throw cause ? new Error(cause.message || cause.code, { cause }) : error
 }
 
-/** The way of a process's own requests. This computer is never asked through the proxy. */
-export function dispatchers(get: () => Promise<NetProxySetting | undefined>) {
+type ProxyFor = Runtime['proxyFor']
+
+/** Milliseconds. A laptop comes into other networks. */
+const lasting = 60_000
+
+/** Asked once for all files that are loaded together. */
+function remembered(ask: ProxyFor): ProxyFor {
+  const known = new Map<string, ReturnType<ProxyFor>>()
+  return url => {
+    const { origin } = new URL(url)
+    const found = known.get(origin) ?? ask(url).catch(() => undefined)
+    if (!known.has(origin)) setTimeout(() => known.delete(origin), lasting).unref()
+    known.set(origin, found)
+    return found
+  }
+}
+
+/**
+ * The way of a process's own requests: the user's proxy, or else the one that the browser takes by itself, as the system
+ * says. This computer is never asked through one.
+ */
+export function dispatchers(
+  get: () => Promise<NetProxySetting | undefined>,
+  proxyFor: ProxyFor = async () => undefined,
+) {
   let direct: Promise<Dispatcher> | undefined
   // a new setting restarts the client
   let proxy: Promise<Dispatcher | undefined> | undefined
+  const others = new Map<string, Promise<Dispatcher>>()
+  const systemProxy = remembered(proxyFor)
   return async (url: string): Promise<Dispatcher> => {
     direct ??= library().then(({ Agent }) => new Agent({ connect: { secureContext: computersTrust() } }))
     if (isLocal(url)) return direct
     proxy ??= get().then(setting => (setting?.useNetProxy ? throughProxy(setting) : undefined))
-    return (await proxy) ?? direct
+    const chosen = await proxy
+    const place = chosen ? undefined : await systemProxy(url)
+    if (!place) return chosen ?? direct
+    const name = `${place.host}:${place.port}`
+    const other = others.get(name) ?? throughProxy({ address: place.host, port: place.port })
+    others.set(name, other)
+    return other
   }
 }
 
@@ -48,6 +79,7 @@ export function createNetProxy(
   configuration: () => Configuration,
   vault: Pick<Vault, 'seal' | 'unseal'>,
   logger: Logger,
+  proxyFor?: ProxyFor,
 ) {
   async function get(): Promise<NetProxySetting | undefined> {
     const saved = configuration().get(key)
@@ -58,7 +90,7 @@ export function createNetProxy(
     return { ...saved, password }
   }
 
-  const dispatcherFor = dispatchers(get)
+  const dispatcherFor = dispatchers(get, proxyFor)
 
   return {
     get,

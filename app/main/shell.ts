@@ -140,7 +140,7 @@ export function createShell(parts: ShellParts): Shell {
     getErrorURL: (route, query) => shell.getURL('browser.html', { query, hash: route }),
     getLang: text => (mainStore.get(languageKey) as LanguageTable | undefined)?.[text] || text,
     setLang: table => void mainStore.set(languageKey, table),
-    netProxy: createNetProxy(configurations.open, runtime.desktop.vault, logger),
+    netProxy: createNetProxy(configurations.open, runtime.desktop.vault, logger, runtime.proxyFor),
   } satisfies Partial<Shell>)
 
   shell.windowManager = createWindowManager(shell)

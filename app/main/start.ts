@@ -9,7 +9,7 @@ import { createPackages } from '#main/files/packages'
 import { handleSchemeLink, showMainWindow, takeCall } from '#main/links/schemeLinks'
 import { watchDisplays } from '#main/monitors/displays'
 import { watchPower } from '#main/monitors/power'
-import { createNetProxy } from '#main/netProxy'
+import { type Fetch, createNetProxy } from '#main/netProxy'
 import { isLinux, isMac } from '#main/platform'
 import { plainDesktop, sayWhenClosed, tellRefusal } from '#main/refusals'
 import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
@@ -51,28 +51,31 @@ export async function startShell(
     seal: async (text: string) => (await opening).vault.seal(text),
     unseal: async (text: string) => (await opening).vault.unseal(text),
   }
-  // The service may be out of reach by any other way.
-  const { fetch } = createNetProxy(configurations.open, vault, logger)
+  const taking = opening.then(desktop =>
+    takeBrowser(browser, {
+      desktop: Object.assign(desktop, { dialogs: sayWhenClosed(desktop.dialogs, tellClosedDialog) }),
+      preloads: {
+        own: preload('own'),
+        tab: preload('tab'),
+        web: preload('web'),
+        guest: preload('webview'),
+      },
+      product: `korvane/${version}`,
+      mayReadFile: (_path, from) => from.kind === 'own',
+      packageOf: createPackages(profile, pages),
+      packageOrigins: [loopbackOrigin(process.env.KORVANE_LOCAL_SERVER)].filter(known => known !== undefined),
+      translate: text => shell.getLang(text),
+    }),
+  )
+  // The service may be out of reach by any other way than the user's proxy, or the system's, which the browser knows.
+  const soon = createNetProxy(configurations.open, vault, logger)
+  const { fetch } = createNetProxy(configurations.open, vault, logger, async url =>
+    (await taking).proxyFor(url),
+  )
+  const askSoon: Fetch = (...request) => soon.fetch(...request).catch(() => fetch(...request))
   const [runtime, deployment] = await Promise.all([
-    opening.then(desktop =>
-      takeBrowser(browser, {
-        desktop: Object.assign(desktop, { dialogs: sayWhenClosed(desktop.dialogs, tellClosedDialog) }),
-        preloads: {
-          own: preload('own'),
-          tab: preload('tab'),
-          web: preload('web'),
-          guest: preload('webview'),
-        },
-        product: `korvane/${version}`,
-        mayReadFile: (_path, from) => from.kind === 'own',
-        packageOf: createPackages(profile, pages),
-        packageOrigins: [loopbackOrigin(process.env.KORVANE_LOCAL_SERVER)].filter(
-          known => known !== undefined,
-        ),
-        translate: text => shell.getLang(text),
-      }),
-    ),
-    Promise.resolve(service).then(address => loadDeployment(address, folders, logger, fetch)),
+    taking,
+    Promise.resolve(service).then(address => loadDeployment(address, folders, logger, askSoon)),
   ])
   const shell = createShell({
     ...parts,

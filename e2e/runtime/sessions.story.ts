@@ -203,6 +203,31 @@ onEverySurface(stage => {
     expect(readdirSync(downloads)).toEqual(['mine.pdf'])
   })
 
+  it('tells by which proxy the browser goes to an address', async () => {
+    const { site } = stage()
+    const proxy = createServer((request, response) =>
+      response
+        .writeHead(request.url!.includes('moved') ? 302 : 503, { location: 'http://far.example/b' })
+        .end(),
+    )
+    await new Promise<void>(done => proxy.listen(0, '127.0.0.1', done))
+    const { port } = proxy.address() as AddressInfo
+    const script = `function FindProxyForURL(url, host) { return /far/.test(host) ? 'PROXY 127.0.0.1:${port}' : 'DIRECT' }`
+    site.answers['/proxy.pac'] = (_, response) =>
+      response.writeHead(200, { 'content-type': 'application/x-ns-proxy-autoconfig' }).end(script)
+    await runtime.setProxy({ mode: 'script', url: `${site.url}/proxy.pac` })
+    const addresses = ['http://far.example/a', 'http://moved.far.example', site.url, 'http://nobody.invalid']
+    const byProxy = { host: '127.0.0.1', port }
+    expect(await Promise.all(addresses.map(runtime.proxyFor))).toEqual([
+      byProxy,
+      byProxy,
+      undefined,
+      undefined,
+    ])
+    await runtime.setProxy({ mode: 'direct' })
+    proxy.close()
+  })
+
   it('goes through a proxy, with a login that no web server gets', async () => {
     const { site } = stage()
     const heard: unknown[] = []

@@ -4,6 +4,7 @@ import type { Channel } from '#runtime/browser/connection'
 import { Emitter } from '#runtime/emitter'
 import type { Target } from '#runtime/targets'
 import type { Login, ProxyRules } from '#runtime/types'
+import { usedProxy } from '#runtime/usedProxy'
 
 const manifest = {
   manifest_version: 3,
@@ -194,6 +195,10 @@ export class Helper {
       `value => chrome.proxy.settings.set({ value, scope: 'regular' })`,
       proxyValue(rules),
     )
+  }
+
+  async proxyFor(url: string) {
+    return usedProxy(await this.#ready(), (...code) => this.call<boolean>(...code), url)
   }
 
   #hear(channel: Channel, payload: string) {

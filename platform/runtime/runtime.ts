@@ -122,6 +122,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     fileAddress: (path: string) => fileAddress(origin, path),
     setServiceOrigins: core.requests.setServiceOrigins.bind(core.requests),
     setProxy: (rules: Parameters<Runtime['setProxy']>[0]) => core.helper.setProxy(rules),
+    proxyFor: (url: string) => core.helper.proxyFor(url),
     onProxyLogin: (answer: Parameters<Runtime['onProxyLogin']>[0]) => void (core.helper.loginFor = answer),
     keepsLogins: () => core.requests.logins.areKept,
     processes: () => core.processes.all(),

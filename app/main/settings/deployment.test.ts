@@ -11,6 +11,7 @@ import { createConfigurations } from '#main/settings/configuration'
 import { loadDeployment } from '#main/settings/deployment'
 import { cert, key } from '#main/testing/certificate'
 import type { Logger } from '#main/types'
+import type { Runtime } from '#runtime/types'
 
 const profile = mkdtempSync(join(tmpdir(), 'deployment-'))
 let answer = { status: 200, imDomain: 'one.example', delay: 0 }
@@ -45,8 +46,8 @@ const configurations = createConfigurations(profile)
 const logger = { warn: () => {} } as unknown as Logger
 const vault = { seal: async (text: string) => text, unseal: async (text: string) => text }
 
-function loadSettings(address: string, installation: string) {
-  const { fetch } = createNetProxy(configurations.open, vault, logger)
+function loadSettings(address: string, installation: string, proxyFor?: Runtime['proxyFor']) {
+  const { fetch } = createNetProxy(configurations.open, vault, logger, proxyFor)
   return loadDeployment(address, { userData: profile, installation }, logger, fetch)
 }
 const load = async (address = service, installation = '/nowhere') =>
@@ -127,9 +128,12 @@ it('starts with settings as people write them', async () => {
   })
 })
 
-it('reaches a service that only the user’s proxy leads to', async () => {
+it('reaches a service that only a proxy leads to, the system’s or the user’s own', async () => {
   answer = { status: 200, imDomain: 'far.example', delay: 0 }
   const { port } = proxy.address() as AddressInfo
+  const ofSystem = async () => ({ host: '127.0.0.1', port })
+  expect((await loadSettings('http://service.invalid', '/nowhere', ofSystem)).imDomain).toBe('far.example')
+  rmSync(join(profile, 'client-settings.json'))
   const setting = { useNetProxy: 1, address: '127.0.0.1', port: String(port) }
   await configurations.open().set('net-proxy', setting)
   expect(await load('http://service.invalid')).toBe('far.example')

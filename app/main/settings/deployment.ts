@@ -92,7 +92,7 @@ export async function askDeployment(
   const ask = (server: string) =>
     fetch(`${server.replace(/\/$/, '')}/${fileName}`, { signal: AbortSignal.timeout(longestAnswer) })
   const reply = await ask(service).catch((error: unknown) => {
-    if (!address || address === service) throw error
+    if (!address || address === service || hostOf(address) !== hostOf(service)) throw error
     return ask(address)
   })
   if (!reply.ok) throw new Error(`${reply.status} ${reply.statusText}`)

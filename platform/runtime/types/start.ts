@@ -76,6 +76,8 @@ export interface Runtime extends Events<{ browserGone: [BrowserEnd] }> {
   setServiceOrigins(origins: Iterable<string>, rules?: SessionRules): void
   /** One setting for all sessions. */
   setProxy(proxy: ProxyRules): Promise<void>
+  /** By which proxy the browser reaches an address, as the system or its script says; nothing where it goes there itself. */
+  proxyFor(url: string): Promise<{ host: string; port: number } | undefined>
   /** Asked when a proxy (never a web server) wants a name and a password. */
   onProxyLogin(answer: (proxy: { host: string; port: number }) => Login | undefined): void
   /** Whether pages are signed in to servers by a name and a password that only the browser's end removes. */
