@@ -17,6 +17,7 @@ const neighbour = createServer(({ url = '', headers }, response) => {
     response.writeHead(200, { 'content-type': 'text/javascript' })
     return response.end(`onfetch = e => void (e.request.mode === 'navigate' && e.respondWith(${page}))`)
   }
+  if (url.startsWith('/lead?')) return response.writeHead(302, { location: url.slice(6) }).end()
   if (!url.startsWith('/picture')) {
     response.writeHead(200, { 'content-type': 'text/html', 'origin-agent-cluster': '?1' })
     return response.end('<title>neighbour</title>Willkommen')
@@ -153,9 +154,12 @@ it.each<[string, string, (page: Page) => Promise<Page | Frame>]>([
     'in a frame with a process of its own',
     '/holds',
     async page => {
-      await page.evaluate(url => {
-        document.body.append(Object.assign(document.createElement('iframe'), { src: url }))
-      }, `${store}/frame`)
+      await page.evaluate(
+        url => {
+          document.body.append(Object.assign(document.createElement('iframe'), { src: url }))
+        },
+        `${store.replace('files.firm', 'fremd')}/lead?${store}/frame`,
+      )
       const frame = await until('the frame', () => page.frames().find(one => one.url().endsWith('/frame')))
       await frame.waitForSelector('::-p-text(Willkommen)')
       return frame

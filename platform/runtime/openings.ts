@@ -91,8 +91,11 @@ export class Openings {
   /** Frames of other sites have processes of their own. They get these scripts, as those of the page's site do. */
   constructor(
     private readonly scripts: () => readonly { source: string; worldName?: string }[],
-    private readonly guard: (frame: Channel, gone: Promise<void>) => void,
+    private readonly guard: (frame: Channel, address: string, gone: Promise<void>) => void,
   ) {}
+
+  /** Where frames are on their way. One that comes to another site gets its process with the answer. */
+  readonly #addresses = new Map<string, string>()
 
   watch(channel: Channel, isOfPage = true) {
     channel.on('Page.windowOpen', ({ url, userGesture, windowFeatures }) => {
@@ -109,10 +112,19 @@ export class Openings {
       this.#links.set(url, pressed)
       void pressed.then(() => setTimeout(() => this.#links.delete(url), clickLasts).unref())
     })
-    channel.on('Target.attachedToTarget', ({ sessionId }) => {
+    channel.on('Page.frameStartedNavigating', ({ frameId, url }) => this.#addresses.set(frameId, url))
+    // a site may lead it on
+    channel.on('Fetch.requestPaused', ({ frameId, resourceType, request }) => {
+      if (resourceType === 'Document') this.#addresses.set(frameId, request.url)
+    })
+    channel.on('Page.frameDetached', ({ frameId, reason }) => {
+      if (reason === 'remove') this.#addresses.delete(frameId)
+    })
+    channel.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = channel.connection.channel(sessionId)
       this.watch(frame, false)
-      this.guard(frame, new Promise(done => this.#frames.set(sessionId, done)))
+      const address = this.#addresses.get(targetInfo.targetId) ?? targetInfo.url
+      this.guard(frame, address, new Promise(done => this.#frames.set(sessionId, done)))
       for (const script of this.scripts()) {
         frame.tellBrowser('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true })
       }

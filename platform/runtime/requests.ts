@@ -72,14 +72,8 @@ export class Requests {
     for (const guarded of this.#guarded) this.#watch(guarded)
   }
 
-  /** `isFrame`: a part of a page that has a process of its own. */
-  guard(
-    channel: Channel,
-    frames: Frames,
-    session: BrowserSession,
-    gone: Promise<void>,
-    { isFrame = false } = {},
-  ) {
+  /** `address`: of a part of a page that has a process of its own. */
+  guard(channel: Channel, frames: Frames, session: BrowserSession, gone: Promise<void>, address = '') {
     const isOwn = session.partition === ''
     const cookies = isOwn ? new AnsweredCookies(channel, session.cookies) : undefined
     const guarded: Guarded = {
@@ -88,7 +82,7 @@ export class Requests {
       session,
       isOwn,
       packages: new Set(),
-      hasNeighbour: isFrame,
+      hasNeighbour: this.service.isNeighbour(address),
       planned: new PlannedLoad(),
       kept: new Map(),
       elsewhere: new Map(),

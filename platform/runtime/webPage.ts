@@ -32,7 +32,7 @@ export class WebPage extends EmbeddedPage {
 
   readonly openings = new Openings(
     () => this.core.preloads.scripts(this.start),
-    (frame, gone) => this.core.requests.guard(frame, this.heldFrames, this.session, gone, { isFrame: true }),
+    (frame, address, gone) => this.core.requests.guard(frame, this.heldFrames, this.session, gone, address),
   )
 
   override evaluateInFrames(code: string) {

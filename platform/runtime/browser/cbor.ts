@@ -1,3 +1,5 @@
+import { constants } from 'node:buffer'
+
 /**
  * The form in which the browser keeps the messages of its protocol: a part of CBOR (RFC 8949). Spoken to in JSON, it
  * would turn each character of each message into the other form, on the thread that also draws its windows.
@@ -19,6 +21,9 @@ const marks = {
 }
 
 const envelopeLength = 7
+
+/** A text of base 64, which is a third longer than its bytes, cannot hold more. Only a film that a page sends has as much. */
+const longest = (constants.MAX_STRING_LENGTH / 4) * 3
 
 /** Of the message that the bytes begin with, as far as they tell it yet. */
 export const lengthOfFirst = (bytes: Buffer) =>
@@ -108,7 +113,8 @@ export function decode(buffer: Buffer): unknown {
   }
   function takeText(first: number, encoding: BufferEncoding) {
     const length = takeCount(first)
-    return buffer.toString(encoding, at, (at += length))
+    at += length
+    return length > longest ? '' : buffer.toString(encoding, at - length, at)
   }
   function takeEnd() {
     const isEnd = buffer[at] === marks.end
