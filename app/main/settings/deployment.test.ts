@@ -17,7 +17,8 @@ const profile = mkdtempSync(join(tmpdir(), 'deployment-'))
 let answer = { status: 200, imDomain: 'one.example', delay: 0 }
 const respond: RequestListener = (_, response) => {
   const { status, imDomain, delay } = answer
-  setTimeout(() => response.writeHead(status).end(JSON.stringify({ imDomain })), delay)
+  const given = imDomain ? { imDomain } : { code: 1, message: 'out of order' }
+  setTimeout(() => response.writeHead(status).end(JSON.stringify(given)), delay)
 }
 const server = createServer(respond)
 const secureServer = createSecureServer({ cert, key }, respond)
@@ -60,6 +61,9 @@ it('goes by the service, and by its last answer when it is slow or down', async 
   // what came too late is there at the next start
   answer = { ...answer, status: 503, delay: 0 }
   await vi.waitFor(async () => expect(await load()).toBe('two.example'), { timeout: 5000 })
+  // what is no settings takes no place of any
+  answer = { status: 200, imDomain: '', delay: 0 }
+  for (let start = 0; start < 2; start++) expect(await load()).toBe('two.example')
   expect(await load('http://127.0.0.1:9')).toBe(defaultSettings().imDomain)
 })
 

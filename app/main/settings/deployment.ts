@@ -31,6 +31,10 @@ function fill(standard: unknown, given: unknown): unknown {
 
 const complete = (given: unknown) => fill(defaultSettings(), given) as DeploymentSettings
 
+/** Whatever else stands before the service, or a service that is ill, may answer with a record of its own. */
+const holdsSettings = (given: unknown) =>
+  typeof given === 'object' && given !== null && Object.keys(defaultSettings()).some(name => name in given)
+
 const hostOf = (address: string) => new URL(address).hostname
 
 /** A service that leads on to https has gone over to it: what is sent by http would be lost on the way. */
@@ -97,6 +101,7 @@ export async function askDeployment(
   })
   if (!reply.ok) throw new Error(`${reply.status} ${reply.statusText}`)
   const given: unknown = await reply.json()
+  if (!holdsSettings(given)) throw new Error('the answer holds no settings')
   const found = addressOf(service, reply.url)
   speakTo(service, found)
   const saved: Saved = { service, address: found, given }
