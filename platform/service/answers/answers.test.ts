@@ -144,6 +144,7 @@ test('leave that was asked for counts by its working days', async () => {
   const values = { 类型: '年假', 开始日期: '2026-03-06', 结束日期: '2026-03-09', 事由: '搬家' }
   await client.request('POST', '/sorrel-ec-iform/approvals/submit', { form: 'leave', values })
   expect(await know('我还有几天年假')).toContain('2天正在审批，还剩3天')
+  expect(await know('Which of my requests are approved?')).toContain('Mar 6 – Mar 9')
 })
 
 test('nobody is told of documents, bills and meetings of others', async () => {

@@ -4,8 +4,8 @@ import { tables } from '../company/sheets/xinghe'
 import { ownTenant } from '../company/tenantOf'
 import { translator } from '../pages/language'
 import { formOf } from '../segments/approvals/forms'
-import { open } from '../work/workItems'
-import { titleIn } from '../work/titles'
+import { type WorkItem, open } from '../work/workItems'
+import { datesIn, titleIn } from '../work/titles'
 import type { Assistant } from './assistants'
 import { agendaOf, timeOf } from './calendar'
 import { colleaguesFor, teamIn } from './colleagues'
@@ -33,9 +33,11 @@ function agenda(question: Question): string {
   return found.length ? `Planned for ${name}:\n${listed(found)}` : `Nothing is planned for ${name}.`
 }
 
+const described = ({ title, content }: WorkItem) => `${titleIn(title, t)} (${datesIn(content, 'en_US')})`
+
 function waiting({ company, member, tenant }: Question): string {
   const found = company.workItems.of(String(member), tenant).filter(({ state }) => state === open)
-  const lines = found.map(({ title, content }) => `${titleIn(title, t)} (${content})`)
+  const lines = found.map(described)
   return lines.length ? `This awaits you:\n${listed(lines)}` : 'Nothing awaits you.'
 }
 
@@ -44,9 +46,7 @@ function requests({ company, member, tenant, text }: Question): string {
   const found = company.workItems
     .startedBy(String(member), tenant)
     .filter(({ category }) => category === 'expense' || !/expense/i.test(text))
-  const lines = found.map(
-    ({ title, content, outcome }) => `${titleIn(title, t)} (${content}): ${states[outcome]}`,
-  )
+  const lines = found.map(item => `${described(item)}: ${states[item.outcome]}`)
   return lines.length ? `You have asked for:\n${listed(lines)}` : 'You have not asked for any.'
 }
 

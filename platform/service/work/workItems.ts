@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto'
 import type { Database } from 'better-sqlite3'
 import { ownTenant } from '../company/tenantOf'
 import type { Messenger } from '../im/messenger'
-import { translatorOf } from '../pages/language'
+import { languageFor, translator } from '../pages/language'
 import { inAllLanguages } from '../pages/texts/index'
 import type { Records } from '../personal/records'
 import { todoCategories } from './categories'
 import { tagsOf } from './tags'
-import { titleIn } from './titles'
+import { datesIn, titleIn } from './titles'
 
 export const workItemTables = `
 CREATE TABLE IF NOT EXISTS workItem (
@@ -227,12 +227,13 @@ export class WorkItems {
   record(item: WorkItem): Record<string, unknown> {
     const { id, category, title, content, handler, starter, state } = item
     const parent = parentOf(category)
-    const t = translatorOf(this.records, Number(handler))
+    const language = languageFor(this.records, Number(handler))
+    const t = translator(language)
     const more = JSON.parse(item.more) as { tagIds?: string[] }
     return {
       primaryId: id,
       title: titleIn(title, t),
-      content,
+      content: datesIn(content, language),
       appId: 'approval',
       serviceCode: services[category] ?? 'approval',
       tenantId: ownTenant,
