@@ -1,10 +1,11 @@
 import { watch } from 'vue'
 import { $eventbus } from '#common/eventbus'
+import { lang } from '#common/language'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache, extendTypeOf, isFailed } from '#im/cache'
 import type { IMMessage } from '#im/cache/messages/message'
-import { MESSAGE_CONTENT_TYPE } from '#im/client'
-import { follow } from '#web/base'
+import { CHAT_TYPE, MESSAGE_CONTENT_TYPE } from '#im/client'
+import { Toast, follow } from '#web/base'
 
 function uploadAgain(message: IMMessage) {
   const { id, data } = message
@@ -13,11 +14,19 @@ function uploadAgain(message: IMMessage) {
   if (extendTypeOf(message) === 'imageTextMessage') void pageActions.retryImageTextMessage(id)
 }
 
+/** Nothing reaches a colleague whose account is gone, however often it is sent. */
+function tellIfGone({ type, opposite, sendState }: IMMessage) {
+  if (type !== CHAT_TYPE.CHAT || sendState !== 'sendError' || !opposite) return
+  const success = (card?: unknown) => void (card || Toast(lang('该用户不存在')))
+  KWIMCache.chat.getBatchVCards({ id: opposite.id, success })
+}
+
 /** What leaves moves to the end of its chat, and the user with it. What fails again stays before his eyes. */
 function goAlong(message: IMMessage) {
   const { dateline, opposite } = message
   function go() {
     if (message.dateline !== dateline) $eventbus.$emit('goToLatestMessage', opposite?.id)
+    tellIfGone(message)
   }
   watch(() => follow(message).sendState, go, { once: true })
 }

@@ -198,6 +198,14 @@ it('copies an address that is pressed, and asks before it shows a number', async
   expect(document.body.innerText).not.toContain(question.msg)
 })
 
+it('says that somebody is not there any more, which no second try would change', async () => {
+  const gone = new ServiceError({ code: 404, message: '用户不存在', response: { status: 200 } })
+  vi.spyOn(contacts, 'getTenantList').mockResolvedValueOnce(gone)
+  await open({ id: '2001' })
+  expect(document.querySelector('.card')!.textContent).toContain('该用户不存在')
+  expect(document.querySelector('.card')!.textContent).not.toContain('重新加载')
+})
+
 it('can be closed while it loads, says what failed, and keeps whom it showed', async () => {
   const tenants = vi.spyOn(contacts, 'getTenantList').mockReturnValueOnce(new Promise(() => {}))
   await open({ id: '2001' })

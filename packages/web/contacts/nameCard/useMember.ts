@@ -22,6 +22,8 @@ export function useMember(start: Place, onFound: () => void) {
   const found = shallowRef<Member>()
   const loading = ref(true)
   const haveEditAuthority = ref(false)
+  /** The service knows nobody of that id any more. */
+  const isGone = ref(false)
   /** The tenants of the user's own spaces. */
   let allSpaceObj: Map<string, string> | undefined
 
@@ -35,6 +37,7 @@ export function useMember(start: Place, onFound: () => void) {
   function begin(next: Place) {
     place.value = next
     loading.value = true
+    isGone.value = false
     return loads.begin()
   }
 
@@ -45,8 +48,10 @@ export function useMember(start: Place, onFound: () => void) {
     place.value = settled
   }
 
-  function fail({ response }: ServiceError) {
+  function fail({ code, response }: ServiceError) {
     Toast(response.message)
+    // a page that is not found says nothing of a person
+    isGone.value = Number(code) === 404 && response.status !== 404
     stay()
   }
 
@@ -116,6 +121,7 @@ export function useMember(start: Place, onFound: () => void) {
     /** Nothing before the first answer, and while somebody else is looked up. */
     member: computed(() => (place.value.id === found.value?.id ? found.value : undefined)),
     loading,
+    isGone,
     haveEditAuthority,
     showMember,
     switchQzInfo,

@@ -13,6 +13,7 @@ import type { AddTransferFilePayload, FileTransferTask, LiveTransfer } from '#co
 import { serviceApi } from '#http'
 import { connectService } from '#http/testing/recorder'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { KWIMCache } from '#im/cache'
 import { connectDatabase } from '#im/database'
 import { openDatabase } from '#im/database/testing/openDatabase'
 import { download } from '#main/files/download'
@@ -206,6 +207,15 @@ test('a refused file says why, and can be sent again from its message', async ()
   useCommonStore().update_white_files([])
   $eventbus.$emit('retryTransferFile', file.fileId)
   await vi.waitFor(() => expect(ended[1]).toMatchObject({ state: 'complete' }))
+})
+
+test('a file for a group that its sender has left meanwhile has not arrived', async () => {
+  const ended: LiveTransfer[] = []
+  const hear = (live: LiveTransfer) => void ended.push({ ...live })
+  const file = task({ ...write('b.txt', 'x'), bind: bindOf({ to: 'g9', type: 'groupchat' }) })
+  vi.spyOn(KWIMCache, 'getGroupManager').mockReturnValue({ isLeft: (id: string) => id === 'g9' } as never)
+  void transfer(file, { success: hear, error: hear })
+  await vi.waitFor(() => expect(ended).toMatchObject([{ state: 'exception' }]))
 })
 
 test('a place is downloaded to once at a time; a download that is taken back is gone', async () => {

@@ -5,6 +5,8 @@ import { SourceType, TransferState, TransferType } from '#common/transfer'
 import { type ServiceError, isError, serviceApi } from '#http'
 import { attachTenantSession } from '#http/tenantSession'
 import type { StoredFile, SyncReply } from '#http/uploadRecords'
+import { KWIMCache } from '#im/cache'
+import { CHAT_TYPE } from '#im/client'
 import { FileUploader } from './fileUploader'
 import { Arrivals } from './findArrived'
 import { type TransferTools, pageTools } from './tools'
@@ -186,6 +188,10 @@ export class UploadQueue extends TransferQueue {
         this.arrivals.asks(task, task.size)
         if (signal.aborted) return
       }
+      const { type, to = '' } = task.bindInfo
+      // it would count as sent, and the message that was to bring it is gone with the group
+      if (type === CHAT_TYPE.GROUP_CHAT && KWIMCache.getGroupManager().isLeft(to))
+        throw new Error(lang('文件未发送，您已不在该群中'))
       task.isBinding = true
       await this.callbacks.binding?.(task)
       const reply = demand(await file.bindFile({ ...task, ...stored }), 'bind file failed')
