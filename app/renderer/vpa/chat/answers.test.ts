@@ -155,7 +155,7 @@ it.each([
   ],
   [
     'somebody on the way who has not waited for it',
-    { status: 504, type: 'text/html', body: '<h1>' },
+    { status: 504, type: 'application/json', body: '{"msg":"timeout"}' },
     '您的请求可能已经执行',
   ],
   ['an end without a last frame', { body: frames({ result: '一半' }) }, '一半'],

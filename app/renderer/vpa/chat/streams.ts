@@ -74,7 +74,7 @@ export function streamRobotChat({
     },
     onRefused({ status, statusText, headers, body }) {
       // the service's own words
-      if (headers.get('Content-Type')?.includes('application/json'))
+      if (status !== GATEWAY_TIMEOUT && headers.get('Content-Type')?.includes('application/json'))
         return onError({ code: '-99', data: body })
       onError({ code: '-1', data: { status, statusText } })
       fail(String(status), status === GATEWAY_TIMEOUT ? lostText : failureText)
