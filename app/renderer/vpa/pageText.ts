@@ -23,8 +23,8 @@ const english = {
   没有找到可用的组件哦: 'No card can show this answer',
   'WEB组件加载异常：<%=reason%>': 'The card could not be loaded: <%=reason%>',
   '对不起，请求出错啦，请您稍后重试！': 'Sorry, the request failed. Please try again later!',
-  '连接已中断，没有收到答复。您的请求可能已经执行，请先确认，不要重复提交。':
-    'The connection was lost before an answer came. Your request may have been carried out: please check before you repeat it.',
+  '连接已中断，未收到完整答复。您的请求可能已经执行，请先确认，不要重复提交。':
+    'The connection was lost before the whole answer came. Your request may have been carried out: please check before you repeat it.',
   '抱歉，生成时发生错误': 'Sorry, something went wrong with the answer',
   '请稍等，正在思考中...': 'One moment, still thinking...',
   '您好，我是您的AI助手，很高兴为您服务': 'Hello, I am your AI assistant, glad to help',
@@ -216,8 +216,8 @@ const traditional: Record<PageText, string> = {
   没有找到可用的组件哦: '沒有找到可用的組件哦',
   'WEB组件加载异常：<%=reason%>': 'WEB組件加載異常：<%=reason%>',
   '对不起，请求出错啦，请您稍后重试！': '對不起，請求出錯啦，請您稍後重試！',
-  '连接已中断，没有收到答复。您的请求可能已经执行，请先确认，不要重复提交。':
-    '連線已中斷，沒有收到答覆。您的請求可能已經執行，請先確認，不要重複提交。',
+  '连接已中断，未收到完整答复。您的请求可能已经执行，请先确认，不要重复提交。':
+    '連線已中斷，未收到完整答覆。您的請求可能已經執行，請先確認，不要重複提交。',
   '抱歉，生成时发生错误': '抱歉，生成時發生錯誤',
   '请稍等，正在思考中...': '請稍等，正在思考中...',
   '您好，我是您的AI助手，很高兴为您服务': '您好，我是您的AI助手，很高興為您服務',

@@ -38,7 +38,7 @@ interface StreamOptions {
 export const silence = { ofReading: 120_000, ofWork: 600_000 }
 
 /** Whoever asks again may have it done twice. */
-export const lostText = '连接已中断，没有收到答复。您的请求可能已经执行，请先确认，不要重复提交。'
+export const lostText = '连接已中断，未收到完整答复。您的请求可能已经执行，请先确认，不要重复提交。'
 /** Somebody on the way has not waited for the service. */
 export const GATEWAY_TIMEOUT = 504
 
