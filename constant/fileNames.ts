@@ -58,8 +58,12 @@ export const nameToSave = (name: string): string =>
  */
 export const partPath = (path: string, key: string) => `${path}${key && `.${key.slice(0, 8)}`}.part`
 
+/** Windows' own folders of each disk: what was deleted, and what the system notes. */
+const ofWindows = /^(\$recycle\.bin|system volume information)$/i
+
 /** Hidden files, and those that office programs lay beside an open document. */
-export const isHiddenFile = (name: string) => name.startsWith('.') || name.startsWith('~$')
+export const isHiddenFile = (name: string) =>
+  name.startsWith('.') || name.startsWith('~$') || ofWindows.test(name)
 
 /** The name with "(1)", or the next number, before its extension. */
 export function nextName(name: string): string {

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { hasRandomName } from '#constant/fileNames'
 import type { ProtocolEvents } from '#runtime/browser/connection'
 import { copiesFor } from '#runtime/cookies'
 import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
+import { ensureFolder } from '#runtime/ensureFolder'
 import type { ShownPage } from '#runtime/page'
 import { placeFile } from '#runtime/placeFile'
 import type { Download, DownloadState } from '#runtime/types'
@@ -70,7 +71,7 @@ class ShownDownload extends Emitter<{ progress: []; done: [DownloadState] }> imp
 
   async #putInPlace() {
     try {
-      await mkdir(dirname(this.savePath), { recursive: true })
+      await ensureFolder(dirname(this.savePath))
       this.savePath = await placeFile(this.file, this.savePath, { replaces: this.#replaces })
       this.#end('completed')
     } catch {

@@ -7,6 +7,7 @@ import { scan } from '#main/files/scan'
 import { removablePaths, wholePath } from '#main/files/wholePath'
 import { isWin } from '#main/platform'
 import type { Shell } from '#main/types'
+import { ensureFolder } from '#runtime/ensureFolder'
 import { readKey } from '#runtime/desktop/windows/registryTool'
 
 const exists = async (path: string) => {
@@ -19,12 +20,12 @@ const exists = async (path: string) => {
 }
 
 async function ensureFile(path: string) {
-  await mkdir(dirname(path), { recursive: true })
+  await ensureFolder(dirname(path))
   await (await open(path, 'a')).close()
 }
 
 async function move(from: string, to: string) {
-  await mkdir(dirname(to), { recursive: true })
+  await ensureFolder(dirname(to))
   try {
     await rename(from, to)
   } catch {

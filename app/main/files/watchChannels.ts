@@ -1,10 +1,11 @@
-import type { FSWatcher } from 'chokidar'
 import { heldByPage } from '#main/heldByPage'
 import { watchFolder } from '#main/files/watch'
 import type { Shell } from '#main/types'
 
 export function registerWatchChannels({ router }: Pick<Shell, 'router'>) {
-  const watchesOf = heldByPage((watching: Promise<FSWatcher>) => void watching.then(one => one.close()))
+  const watchesOf = heldByPage(
+    (watching: ReturnType<typeof watchFolder>) => void watching.then(one => one.close()),
+  )
 
   router.handle('fs-watch', async (from, id, folder) => {
     const watching = watchFolder(folder, change => from.send('fs-watch-change', { id, ...change }))

@@ -188,7 +188,8 @@ export class FolderSync {
       given.length > 1 && given.endsWith(separator) ? given.slice(0, -1) : given,
     ])
     // a link to a folder on another disk, as people make of their documents, is that folder
-    const { name, target: path = chosen!.path } = chosen!
+    const { target: path = chosen!.path } = chosen!
+    const name = chosen!.name.replace(/^([a-z]):$/i, '$1')
     const refusal = this.whyFull()
     if (refusal) return refusal
     if (this.taken().some(each => folderHolds(each, path))) return lang('该文件夹已经添加到同步')

@@ -182,8 +182,9 @@ export class LocalChanges {
     const isIt = (record: FileSyncRecord) =>
       folderOf(record.path) === folderOf(path) && isRenamed(record, item!, namesIn)
     for (const record of all.filter(isIt)) {
-      const [old] = await scanPaths([record.path])
-      if (isGone(old!)) return record.path
+      const [old, folder] = await scanPaths([record.path, folderOf(path)])
+      // Windows and the Mac find it by that name, too, where only its capitals have changed
+      if (isGone(old!) || folder!.names?.includes(record.name) === false) return record.path
     }
   }
 

@@ -71,7 +71,7 @@ export class UploadQueue extends TransferQueue {
 
   /** A file that has changed since its first part was sent is sent anew. */
   private async openSource(task: QueuedTransfer): Promise<Blob> {
-    const source = await this.tools.fileOf(task.bindInfo.tempZip || task.path).catch((error: unknown) => {
+    const source = await this.openFile(task.bindInfo.tempZip || task.path).catch((error: unknown) => {
       logger.error({ message: '文件信息获取失败', extra: { path: task.path, error } })
       throw new UnreadableError(lang('文件不存在或无法读取'))
     })
@@ -80,6 +80,13 @@ export class UploadQueue extends TransferQueue {
     if (task.sourceVersion && task.sourceVersion !== version) delete task.chunkIndex
     if (task.sourceVersion !== version) task.size = size
     task.sourceVersion = version
+    return source
+  }
+
+  /** One that another program holds shows it only when it is read. */
+  private async openFile(path: string) {
+    const source = await this.tools.fileOf(path)
+    await source.slice(0, 1).arrayBuffer()
     return source
   }
 
