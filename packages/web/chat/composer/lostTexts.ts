@@ -45,11 +45,11 @@ export function offerLostText(id: string, content: Content): void {
   if (closing.delete(id)) offer(content)
 }
 
-/** Nothing is being written in it. What a page in a frame holds is not known. */
-const isBlank = (field: Element | null) =>
-  field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-    ? !field.value
-    : (field as HTMLElement).isContentEditable && !field?.textContent && !field?.querySelector('img')
+/** Of a field. What a page in a frame holds is not known. */
+function isBlank(field: Element | null) {
+  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) return !field.value
+  return field?.matches('[contenteditable]') && !field.textContent && !field.querySelector('img')
+}
 
 /** The question would take the keyboard from another text. Between two sentences a field is empty for a moment, too. */
 function onceNobodyWrites(ask: () => void, emptySince = Infinity) {

@@ -12,7 +12,7 @@ import { useEditorMenu } from './editor/useEditorMenu'
 import { useIntake } from './intake/useIntake'
 import { composerKeys } from './keyboard'
 import type { Outgoing } from './sending/deliver'
-import { mentionable, meantBy } from './mentions/candidates'
+import { meantBy } from './mentions/candidates'
 import { useMentions } from './mentions/useMentions'
 import { useRobotCards } from './sending/useRobotCards'
 import { useSending } from './sending/useSending'
@@ -26,6 +26,8 @@ import { useReply } from './useReply'
 
 /** Longer texts are no names of stickers. */
 const longestEmojiName = 10
+/** Nor of people. */
+const longestName = 50
 /** The picker stays while a click on it takes the focus away. */
 const pickerStays = 300
 
@@ -97,11 +99,11 @@ export function useComposer(
     },
   )
 
-  /** Picked ones are complete. */
+  /** Asked with each letter of a sentence behind an "@". Picked names are complete. */
   function isName(typed: string) {
-    if (mentions.names().some(name => typed.startsWith(`${name} `))) return false
-    const members = pickers.members()
-    return members ? members.offers(typed) : mentionable(group.value!.getAll()).some(meantBy(typed))
+    if (typed.length > longestName || mentions.names().some(name => typed.startsWith(`${name} `)))
+      return false
+    return pickers.members()?.offers(typed) ?? group.value!.getAll().some(meantBy(typed))
   }
   function followCursor() {
     const text = group.value && isOpen() ? editor().textBefore() : ''

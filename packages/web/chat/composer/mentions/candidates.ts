@@ -54,9 +54,7 @@ export function candidatesFor(
   group: IMGroup,
   replyRobotIds: readonly string[] = [],
 ): Candidate[] {
-  if (keyword) {
-    return members.filter(meantBy(keyword)).map(candidateOf)
-  }
+  if (keyword) return members.filter(meantBy(keyword)).map(candidateOf)
   const isRobot = ({ id }: IMGroupMember) => replyRobotIds.includes(id)
   const people = members.filter(member => !isRobot(member))
   if (!people.length) return []
