@@ -134,7 +134,11 @@ it('hears in another chat that groups are gone for which he has written somethin
     await zhang.write(`${name}我去`)
   }
   await zhang.open('王五')
+  await zhang.write('这句话')
   for (const walk of walks) await changeGroup(OPCODE.DISMISS_GROUP, walk, {})
+  await zhang.page.waitForFunction(() => !/散步|爬山/.test(document.querySelector('#app')!.textContent))
+  await zhang.send('先写完')
+  await zhang.hears('这句话先写完')
   await takesAlong('爬山')
   await takesAlong('散步')
   // one copy holds both: there was no time to paste
