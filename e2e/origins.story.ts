@@ -182,6 +182,29 @@ it.each<[string, string, (page: Page) => Promise<Page | Frame>]>([
   expect((await deedOf(page)).headers.cookie ?? '').not.toMatch(/a00|vlt_access_token/)
 })
 
+it('saves what he clicks with Alt without his log-in, and nothing that the page has a use for', async () => {
+  const page = await visit('/links')
+  const deed = (by: string) => `${service.url}/sorrel-ec-link/group/pc/exit?by=${by}`
+  await page.evaluate(
+    (used, shown, hidden) => {
+      document.body.innerHTML = `<a href="${used}">used</a><p><a href="${shown}">shown</a><div>`
+      document.querySelector('a')!.onclick = event => event.preventDefault()
+      const shadow = document.querySelector('div')!.attachShadow({ mode: 'closed' })
+      shadow.innerHTML = `<a href="${hidden}">hidden</a>`
+    },
+    deed('used'),
+    deed('shown'),
+    deed('hidden'),
+  )
+  service.control.forgetRequests()
+  const deeds = () => service.control.requests().filter(({ path }) => path.endsWith('/group/pc/exit'))
+  await page.keyboard.down('Alt')
+  for (const place of ['a', 'div', 'p a']) await page.click(place, { offset: { x: 5, y: 5 } })
+  await page.keyboard.up('Alt')
+  await until('the file', () => deeds().length)
+  expect(deeds().map(({ query, headers }) => [query.by, headers.cookie ?? ''])).toEqual([['shown', '']])
+})
+
 it('signs the reader in as nobody else, though a link holds a colleague’s token', async () => {
   const li = new TestClient({ ...service, url: service.url.replace('portal.firm.localhost', '127.0.0.1') })
   li.cookie = `a00=${service.control.tokens(2001).accessToken}`

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ProtocolEvents } from '#runtime/browser/connection'
 import type { Core } from '#runtime/core'
-import { guestAddress } from '#runtime/messageForm'
+import { guestAddress, savedLink } from '#runtime/messageForm'
 import type { ShownPage } from '#runtime/page'
 import { withoutPlace } from '#runtime/plannedLoad'
 import type { Target, TargetInfo } from '#runtime/targets'
@@ -169,6 +169,10 @@ export class WebViews {
 
   async #askForWindow(page: WebPage | undefined, url: string, frameName: string, disposition: string) {
     if (!page) return
+    if (url.startsWith(savedLink)) {
+      const { click } = await page.openings.take(url)
+      return page.useClick(click) && page.download(decodeURIComponent(url.slice(savedLink.length)))
+    }
     const asked = withoutPlace(url)
     // A busy browser takes its time to ask for the page, and only then says what a form sends. Links that a key or the
     // middle button opens never get that far.

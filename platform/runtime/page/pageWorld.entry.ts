@@ -3,6 +3,7 @@ import { type NoticeDesk, replaceNotices } from '#runtime/page/notices'
 import { createOpenCall, type KeepClick, type Open } from '#runtime/page/openCall'
 import { OtherWindows, type WindowCalls, type WindowDesk } from '#runtime/page/otherWindows'
 import type { WindowChange, WindowUse } from '#runtime/messageForm'
+import { tellUsedClicks } from '#runtime/page/savedLinks'
 import { hearOpener } from '#runtime/page/writtenWindow'
 
 let others: OtherWindows | undefined
@@ -55,6 +56,7 @@ const refusedPickers = ['showOpenFilePicker', 'showSaveFilePicker', 'showDirecto
 /** Runs among a web page's own code, before it, in every document. */
 export default function start() {
   for (const name of refusedPickers) Reflect.deleteProperty(window, name)
+  tellUsedClicks()
   if (window.parent !== window) return replaceOpen(wayOfPage() ?? wayAlone())
   hearOpener()
   Crossing.ofPage(pageWorld)

@@ -26,6 +26,7 @@ import type { PageWorld } from '#runtime/page/pageWorld.entry'
 import { offerPictures } from '#runtime/page/pictures'
 import { createPace } from '#runtime/page/pace'
 import { Port } from '#runtime/page/port'
+import { saveLinks } from '#runtime/page/savedLinks'
 import { noteSentForm } from '#runtime/page/sentForm'
 import { offerViews } from '#runtime/page/views'
 import { WebViews } from '#runtime/page/webViews'
@@ -46,7 +47,10 @@ export default function start(
   const page = window.parent === window ? own : startOfView()
   noteClicks()
   const browserKeys = takeBrowserKeys({ isOwn: page?.kind === 'own' })
-  if (own.kind !== 'own') noteSentForm()
+  if (own.kind !== 'own') {
+    noteSentForm()
+    saveLinks()
+  }
   if (!page || !send || location.protocol === 'about:') return
 
   const port = new Port(send, page.kind === 'own' ? undefined : createPace())
