@@ -26,6 +26,13 @@
     })
   }
 
+  /** Where the line of the present time stands in its day. */
+  const placeOfNow = () => `${((Date.now() - new Date().setHours(0, 0, 0, 0)) / 3_600_000) * hourHeight}px`
+  setInterval(() => {
+    const line = document.querySelector('.now')
+    if (line) line.style.top = placeOfNow()
+  }, 60_000)
+
   function column(date, list, { open, create }) {
     const start = date / 1000
     const entries = inColumns(list.filter(({ allDay }) => !allDay)).map(({ found, column: at, columns }) => {
@@ -40,8 +47,7 @@
         h('span', null, ` ${time(found.startTime * 1000)} ${found.place}`),
       )
     })
-    const now = (Date.now() / 1000 - start) / 3600
-    const line = now >= 0 && now < 24 && h('i', { class: 'now', style: `top:${now * hourHeight}px` })
+    const line = isSameDay(date, new Date()) && h('i', { class: 'now', style: `top:${placeOfNow()}` })
     const press = ({ offsetY }) => {
       const startTime = start + Math.floor((offsetY / hourHeight) * 2) * 1800
       create({ startTime, endTime: startTime + 3600 })

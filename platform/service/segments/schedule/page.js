@@ -58,8 +58,8 @@
     const list = await ask(path)
     return {
       list: list.map(found => (found.elsewhere ? { ...found, title: t('忙碌') } : found)),
-      // with it the page moves on, though nothing has changed
-      minute: Math.floor(Date.now() / 60_000),
+      // with a new one the page is drawn anew, though nothing else has changed
+      today: new Date().toDateString(),
     }
   }
   let drawn = { list: [] }
