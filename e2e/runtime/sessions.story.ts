@@ -228,6 +228,23 @@ onEverySurface(stage => {
     proxy.close()
   })
 
+  it('takes one file alone from a page that nobody has clicked', async () => {
+    stage().site.answers['/attached'] = (_request, response) =>
+      response.writeHead(200, { 'content-disposition': 'attachment; filename=a.bin' }).end('file')
+    const page = await open('persist:unasked', '/page')
+    const begun: string[] = []
+    page.session.on('download', download => void begun.push(download.name))
+    await page.evaluate(`new Promise(done => {
+      let left = 10
+      const timer = setInterval(() => {
+        Object.assign(document.createElement('a'), { href: '/attached?' + left, download: '' }).click()
+        if (!--left) done(clearInterval(timer))
+      }, 100)
+    })`)
+    await until(() => begun.length)
+    expect(begun).toEqual(['a.bin'])
+  })
+
   it('goes through a proxy, with a login that no web server gets', async () => {
     const { site } = stage()
     const heard: unknown[] = []

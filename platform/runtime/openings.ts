@@ -145,13 +145,14 @@ export class Openings {
     })
   }
 
-  /** All but the page itself. */
-  async askFrames(page: Channel, expression: string) {
+  /** The page itself, and then its frames. */
+  async askDocuments(page: Channel, expression: string) {
     const channels = [page, ...[...this.#frames.keys()].map(id => page.connection.channel(id))]
     const answers = channels.map(async channel => {
       const { frameTree } = await channel.send('Page.getFrameTree')
-      const frames = framesIn(frameTree).slice(channel === page ? 1 : 0)
-      return Promise.all(frames.map(frameId => ask(channel, frameId, expression).catch(() => undefined)))
+      return Promise.all(
+        framesIn(frameTree).map(frameId => ask(channel, frameId, expression).catch(() => undefined)),
+      )
     })
     const all = await Promise.all(answers.map(answer => answer.catch(() => [])))
     return all.flat().map(result => result?.value as unknown)

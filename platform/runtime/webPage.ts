@@ -15,6 +15,9 @@ import type { LoadOptions, PageEvents, PageKind } from '#runtime/types'
 /** Milliseconds. Pages lead each other on, and thousands of loads at once would stop the browser: the last one counts. */
 const betweenLoads = 50
 
+/** That a click brings. */
+const mostFiles = 20
+
 /** `post` is there when the shell has sent it: the browser knows of no form then, and would send none again. */
 interface SentForm {
   url: string
@@ -35,8 +38,28 @@ export class WebPage extends EmbeddedPage {
     (frame, address, gone) => this.core.requests.guard(frame, this.heldFrames, this.session, gone, address),
   )
 
-  override evaluateInFrames(code: string) {
-    return this.openings.askFrames(this.channel, code)
+  override async evaluateInFrames(code: string) {
+    return (await this.openings.askDocuments(this.channel, code)).slice(1)
+  }
+
+  /** In documents that have gone. */
+  lastPress = 0
+  /** When the user has last pressed something here. */
+  async #newestPress() {
+    const told = await this.openings.askDocuments(this.channel, 'globalThis.lastPress').catch(() => [])
+    return Math.max(this.lastPress, ...told.map(time => Number(time ?? 0)))
+  }
+
+  /** For how many files the last press is still good. Without any a page may bring one. */
+  #files = { press: 0, left: 1 }
+  /** Each is a question to the user, and a page could bury him in them. */
+  async mayDownload() {
+    const opener = this.opener instanceof WebPage ? this.opener.#newestPress() : 0
+    const press = Math.max(...(await Promise.all([this.#newestPress(), opener])))
+    if (press > this.#files.press) this.#files = { press, left: mostFiles }
+    if (!this.#files.left) return false
+    this.#files.left--
+    return true
   }
 
   mayTalk() {
@@ -149,7 +172,10 @@ export class WebPage extends EmbeddedPage {
     const isSoon = performance.now() - this.#lastLoad < betweenLoads
     const time = (this.#lastLoad = performance.now())
     // another page may lead this one again and again
-    if (!options?.referrer) this.dialogs.unblock()
+    if (!options?.referrer) {
+      this.dialogs.unblock()
+      this.#files.left ||= 1
+    }
     await this.wake()
     if (isSoon) await sleep(betweenLoads)
     if (time !== this.#lastLoad) throw failureOf('net::ERR_ABORTED', url)
@@ -228,6 +254,7 @@ export class WebPage extends EmbeddedPage {
   }
   /** By a load that the answer turns into a download, so that it has the session's cookies. False when it fails. */
   async save(url: string, referrer = this.url) {
+    this.#files.left++
     this.core.requests.saveNext(this.channel, url)
     const { errorText } = await this.channel.send('Page.navigate', { url, referrer })
     return errorText === 'net::ERR_ABORTED'

@@ -1,4 +1,5 @@
 import { clickLasts } from '#runtime/messageForm'
+import type { Port } from '#runtime/page/port'
 
 /** By this name the shell finds it in frames, too, which have no line to it. */
 const world = globalThis as { lastPress?: number }
@@ -16,6 +17,13 @@ export function noteClicks() {
     }
   }
   for (const name of ['mousedown', 'pointerup', 'touchend', 'keydown']) addEventListener(name, note, true)
+}
+
+/** The next document of the page knows nothing of a click that has led to it. */
+export function keepLastClick(port: Port) {
+  navigation.addEventListener('navigate', ({ destination }) => {
+    if (!destination.sameDocument) port.send('runtime:pressed', world.lastPress ?? 0)
+  })
 }
 
 /**

@@ -6,7 +6,7 @@ import { matchBorder } from '#runtime/page/border'
 import { restCaret } from '#runtime/page/caret'
 import { takeBrowserKeys } from '#runtime/page/browserKeys'
 import { streamDisplay } from '#runtime/page/displayStream'
-import { followClicks, noteClicks } from '#runtime/page/clicks'
+import { followClicks, keepLastClick, noteClicks } from '#runtime/page/clicks'
 import { Crossing } from '#runtime/page/crossing'
 import {
   catchNewWindows,
@@ -87,6 +87,7 @@ export default function start(
       port.send('runtime:unusedKey', { key, keyCode, ctrlKey, metaKey, altKey, shiftKey })
   }
   if (kind !== 'own') {
+    keepLastClick(port)
     watchDrops(port, receive)
     keepPage(calls.open)
     return {
