@@ -56,6 +56,8 @@ const refusedPickers = ['showOpenFilePicker', 'showSaveFilePicker', 'showDirecto
 /** Runs among a web page's own code, before it, in every document. */
 export default function start() {
   for (const name of refusedPickers) Reflect.deleteProperty(window, name)
+  // it refuses to share the screen, too; pages on plain addresses have no devices at all
+  if ('MediaDevices' in window) Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia')
   tellUsedClicks()
   if (window.parent !== window) return replaceOpen(wayOfPage() ?? wayAlone())
   hearOpener()
