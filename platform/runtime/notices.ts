@@ -4,11 +4,16 @@ import { isPackageAddress } from '#runtime/packages'
 import { ShownPage } from '#runtime/page'
 import type { Notice, Page } from '#runtime/types'
 
+/** Two lines, as desktops show few. */
+const longestText = 80
+
 /** Under the client's name stands whose page it is, or anybody could speak for the client. */
 function signed(page: Page, content: NoticeContent): NoticeContent {
   if (page.kind === 'own' || isPackageAddress(page.url)) return content
   const { host, protocol } = new URL(page.url)
-  return { ...content, body: [content.body, host || protocol].filter(Boolean).join('\n') }
+  // a long text would push out what stands below it
+  const text = content.body.length > longestText ? `${content.body.slice(0, longestText)}…` : content.body
+  return { ...content, body: [text.replace(/\s+/g, ' '), host || protocol].filter(Boolean).join('\n') }
 }
 
 /** Shows the notices of pages on the desktop, and tells the pages what becomes of them. */

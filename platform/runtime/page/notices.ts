@@ -39,11 +39,11 @@ export const noticeDesk = (port: Port): NoticeDesk => ({
 
 /**
  * The browser refuses notices to web pages that others hold, without asking the shell. These are the desktop's own,
- * behind the interface that page code knows.
+ * behind the interface that page code knows. The shell allows them, and has the last word with each.
  */
-export function replaceNotices(desk: NoticeDesk, mayAlways: boolean) {
+export function replaceNotices(desk: NoticeDesk) {
   const open = new Map<string, DesktopNotice>()
-  let permission: NotificationPermission = mayAlways ? 'granted' : 'default'
+  let permission: NotificationPermission = 'granted'
 
   class DesktopNotice extends EventTarget {
     static readonly maxActions = 0
@@ -104,6 +104,19 @@ export function replaceNotices(desk: NoticeDesk, mayAlways: boolean) {
   }
 
   desk.follow((id, what) => open.get(id)?.happened(what))
+  // plain addresses have neither workers nor permissions
+  if ('ServiceWorkerRegistration' in globalThis) {
+    ServiceWorkerRegistration.prototype.showNotification = async (title, options) =>
+      void new DesktopNotice(title, options)
+  }
+  if ('Permissions' in globalThis) {
+    const { query } = Permissions.prototype
+    Permissions.prototype.query = async function (asked) {
+      const status = await Reflect.apply(query, this, [asked])
+      const state = { get: () => (permission === 'default' ? 'prompt' : permission) }
+      return asked.name === 'notifications' ? Object.defineProperty(status, 'state', state) : status
+    }
+  }
   Object.defineProperty(DesktopNotice, 'name', { value: 'Notification' })
   Object.defineProperty(globalThis, 'Notification', {
     value: DesktopNotice,

@@ -1,5 +1,5 @@
 import { Crossing } from '#runtime/page/crossing'
-import { type NoticeDesk, replaceNotices } from '#runtime/page/notices'
+import { replaceNotices } from '#runtime/page/notices'
 import { createOpenCall, type KeepClick, type Open } from '#runtime/page/openCall'
 import { OtherWindows, type WindowCalls, type WindowDesk } from '#runtime/page/otherWindows'
 import type { WindowChange, WindowUse } from '#runtime/messageForm'
@@ -27,7 +27,7 @@ function pressedFrame(at: Window = window): Window {
 const pageWorld = {
   /** On the page's `window`. */
   define: (members: object) => void Object.assign(window, members),
-  replaceNotices: (desk: NoticeDesk) => replaceNotices(desk, false),
+  replaceNotices,
   /** Once the client's own calls stand there: `open`, and those to windows that are open already. */
   connectWindows(keepClick: KeepClick, desk: WindowDesk, opener?: number) {
     const given = window as { windowAt?: (page: number) => WindowCalls }

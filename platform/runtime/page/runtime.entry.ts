@@ -103,7 +103,7 @@ export default function start(
   }
   const expose = (members: object) => void Object.assign(window, members)
   expose(calls)
-  replaceNotices(noticeDesk(port), true)
+  replaceNotices(noticeDesk(port))
   const webViews = new WebViews(port)
   catchNewWindows(port)
   stayAtHome(port)
