@@ -4,6 +4,7 @@ import { createOpenCall, type KeepClick, type Open } from '#runtime/page/openCal
 import { OtherWindows, type WindowCalls, type WindowDesk } from '#runtime/page/otherWindows'
 import type { WindowChange, WindowUse } from '#runtime/messageForm'
 import { tellUsedClicks } from '#runtime/page/savedLinks'
+import { pacePrints, printing } from '#runtime/page/printing'
 import { hearOpener } from '#runtime/page/writtenWindow'
 
 let others: OtherWindows | undefined
@@ -39,7 +40,10 @@ const pageWorld = {
     replaceOpen(way)
     if (opener) window.opener = others.windowAt(opener)
   },
-  answer: (page: number, use: WindowUse) => others?.answer(page, use),
+  answer(page: number, use: WindowUse) {
+    printing.isSpent = false
+    return others?.answer(page, use)
+  },
   windowChanged: (page: number, change: WindowChange) => others?.changed(page, change),
   /** For a link or a form, of which the shell knows more. */
   openWindow(address: string, name: string) {
@@ -59,6 +63,7 @@ export default function start() {
   // it refuses to share the screen, too; pages on plain addresses have no devices at all
   if ('MediaDevices' in window) Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia')
   tellUsedClicks()
+  pacePrints()
   if (window.parent !== window) return replaceOpen(wayOfPage() ?? wayAlone())
   hearOpener()
   Crossing.ofPage(pageWorld)

@@ -1,4 +1,5 @@
 import { createLocation, type OtherWindows } from '#runtime/page/otherWindows'
+import { printing } from '#runtime/page/printing'
 import { createWrittenPage } from '#runtime/page/writtenPage'
 
 /** What the client knows of a window that was opened. Nothing where the page may not speak to it. */
@@ -190,8 +191,10 @@ export function hearOpener() {
   if (!location.href.startsWith('blob:')) return
   const line = new BroadcastChannel(location.href)
   line.addEventListener('message', ({ data }: MessageEvent<Task>) => {
-    if (data === 'print') window.print()
-    else if (data === 'close') window.close()
+    if (data === 'print') {
+      printing.isSpent = false
+      window.print()
+    } else if (data === 'close') window.close()
     else location.replace(data.address)
   })
   for (const what of ['load', 'afterprint'] satisfies Happening[]) {
