@@ -1,4 +1,5 @@
 import { type IncomingMessage, type RequestListener, type ServerResponse, createServer } from 'node:http'
+import type { Duplex } from 'node:stream'
 import { own } from '#common/json'
 import type { Received } from './call'
 import { Refusal, type Reply, StreamedReply, json } from './reply'
@@ -51,12 +52,29 @@ function send(response: ServerResponse, reply: Reply) {
 /** Programs that answer by themselves, by the first name of their paths. */
 export type Applications = Record<string, RequestListener>
 
+const carriesFile = ({ headers }: IncomingMessage) =>
+  /^(multipart\/form-data|application\/octet-stream)/.test(headers['content-type'] ?? '')
+
+/** What the server would do by itself, but for `uploads`: a slow line has them for longer than any other request. */
+function refuseFaulty(uploads: WeakSet<Duplex>) {
+  return ({ code }: NodeJS.ErrnoException, socket: Duplex) => {
+    const isLate = code === 'ERR_HTTP_REQUEST_TIMEOUT'
+    if (isLate && uploads.has(socket)) return
+    const status = isLate ? '408 Request Timeout' : '400 Bad Request'
+    if (socket.writable) socket.write(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`)
+    socket.destroy()
+  }
+}
+
 /** An HTTP server on loopback that answers each request with what `answer` makes of it. */
 export function createHttpServer(
   answer: (received: Received) => Promise<Reply>,
   applications: Applications = {},
 ) {
-  return createServer((request, response) => {
+  const uploads = new WeakSet<Duplex>()
+  const server = createServer((request, response) => {
+    if (carriesFile(request)) uploads.add(request.socket)
+    else uploads.delete(request.socket)
     const application = own(applications, /^\/([^/?]*)/.exec(request.url ?? '')?.[1] ?? '')
     if (application) return application(request, response)
     void (async () => {
@@ -74,4 +92,5 @@ export function createHttpServer(
       await send(response, reply)
     })()
   })
+  return server.on('clientError', refuseFaulty(uploads))
 }

@@ -34,8 +34,8 @@ let database: ReturnType<typeof openDatabase>
 let folder: string
 let end = () => {}
 const clock = new FakeClock()
-/** Hears of the parts that leave for the storage. */
-let onPart = (_part: number) => {}
+/** Hears of the parts that leave for the storage, and may hold them back. */
+let onPart: (part: number, bytes: Blob) => unknown = () => {}
 
 /** Stands in for the shell's answer to a download, when a test gives one. */
 const askedFor = vi.fn<() => Promise<never> | undefined>()
@@ -51,8 +51,8 @@ beforeEach(() => {
   connectService(service.url, { member_id: '1001', tenant_id: 'home', vlt_access_token: accessToken })
   const { fetch } = globalThis
   // as a browser that has signed in
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
-    if (init.method === 'PUT') onPart(Number(/\/(\d+)\?/.exec(url)?.[1]))
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    if (init.method === 'PUT') await onPart(Number(/\/(\d+)\?/.exec(url)?.[1]), init.body as Blob)
     return fetch(url, { ...init, headers: { cookie: `a00=${accessToken}`, ...init.headers } })
   })
   setActivePinia(createPinia())
@@ -136,6 +136,45 @@ test.each([
   expect(got).toMatchObject({ state: 'complete', path: join(folder, 'got/b.txt') })
   expect(readFileSync(got.path).equals(content)).toBe(true)
   expect(await getLocationByFid(fid!)).toBe(got.path)
+})
+
+test('of files that are sent together three leave at a time, in their order; no short one waits for a long one', async () => {
+  const large = 1024 * 1024 + 1
+  const left: string[] = []
+  const arrive = new Map<string, () => void>()
+  onPart = async (part, bytes) => {
+    const name = (await bytes.slice(0, 1).text()) + part
+    left.push(name)
+    await new Promise<void>(done => arrive.set(name, done))
+  }
+  const sizes = { f: 11 * 1024 * 1024, a: large, b: large, c: large, d: large, n: 1 }
+  const sent = Object.entries(sizes).map(([name, size]) =>
+    transfer(
+      task({ ...write(`${name}.txt`, Buffer.alloc(size, name)), bind: bindOf({ directBucket: true }) }),
+    ),
+  )
+  await vi.waitFor(() => expect(left.toSorted()).toEqual(['a1', 'b1', 'f1', 'n1']))
+  for (const [arrived, next] of [
+    ['f1', 'c1'],
+    ['b1', 'd1'],
+    ['a1', 'f2'],
+  ] as const) {
+    left.length = 0
+    arrive.get(arrived)!()
+    await vi.waitFor(() => expect(left).toEqual([next]))
+  }
+  onPart = () => {}
+  for (const done of arrive.values()) done()
+  expect((await Promise.all(sent)).map(({ state }) => state)).toEqual(Array(6).fill('complete'))
+})
+
+test.each([
+  ['whole, whose address has run out', 403, 5],
+  ['in parts, of which one took too long', 408, 5 * 1024 * 1024 + 1],
+])('a file that goes up %s, goes on with a new address', async (_way, status, size) => {
+  service.control.addRule({ method: 'PUT', path: '/storage/*', status })
+  const file = task({ ...write('a.txt', Buffer.alloc(size, 'x')), bind: bindOf({ directBucket: true }) })
+  expect(await transfer(file)).toMatchObject({ state: 'complete', bindResult: { size } })
 })
 
 test('a file that is sent before the transfers are loaded goes up all the same', async () => {

@@ -60,8 +60,8 @@ export interface TransferCallbacks {
   binding?: (task: QueuedTransfer) => Promise<void>
 }
 
-/** Files of chats never wait for others. */
-const isOfChat = ({ bindInfo }: QueuedTransfer) => bindInfo.sourceType === SourceType.IM
+/** Files of chats never wait for those of the library. */
+export const isOfChat = ({ bindInfo }: QueuedTransfer) => bindInfo.sourceType === SourceType.IM
 const canPause = ({ transferType, bindInfo }: QueuedTransfer) =>
   transferType === TransferType.DOWNLOAD || bindInfo.directBucket === true
 

@@ -10,9 +10,16 @@ import { CHAT_TYPE } from '#im/client'
 import { FileUploader } from './fileUploader'
 import { Arrivals } from './findArrived'
 import { type TransferTools, pageTools } from './tools'
-import { type CloudPlace, type QueuedTransfer, TransferQueue, type UploadAddress } from './transferQueue'
+import {
+  type CloudPlace,
+  type QueuedTransfer,
+  TransferQueue,
+  type UploadAddress,
+  isOfChat,
+} from './transferQueue'
 import { chunkSize, mergeDirectConfig } from './uploadAddresses'
 import { uploadFault } from './uploadChecks'
+import { UploadTurns } from './uploadTurns'
 
 const { file } = serviceApi
 
@@ -30,6 +37,10 @@ function demandSuccess<Reply extends SyncReply>(reply: Reply): Reply {
   throw new Error(reply.errorMessage || reply.message, { cause: reply })
 }
 
+/** What the storage says when an address has run out, or when a part took too long. */
+const isLate = (error: unknown) => isError(error) && [403, 408].includes(error.response.status ?? 0)
+const tries = 3
+
 /** The computer did not hand out the file. */
 export class UnreadableError extends Error {}
 
@@ -38,6 +49,7 @@ export class UploadQueue extends TransferQueue {
   /** Files find their places one after another. */
   private binding: Promise<unknown> = Promise.resolve()
   private readonly arrivals = new Arrivals()
+  private readonly turns = new UploadTurns()
 
   constructor(
     options: { queueSize?: number } = {},
@@ -50,6 +62,21 @@ export class UploadQueue extends TransferQueue {
   allBound = () => this.binding
 
   protected async startRequest(task: QueuedTransfer, signal: AbortSignal) {
+    try {
+      await this.takeTurn(task, signal)
+      if (!signal.aborted) return await this.upload(task, signal)
+    } finally {
+      this.turns.end(signal)
+    }
+  }
+
+  /** Files of chats take no place in the queue. */
+  private async takeTurn(task: QueuedTransfer, signal: AbortSignal) {
+    const sent = ((task.chunkIndex ?? 1) - 1) * chunkSize
+    if (isOfChat(task)) await this.turns.take(signal, task.size - sent)
+  }
+
+  private async upload(task: QueuedTransfer, signal: AbortSignal) {
     const source = await this.openSource(task)
     // one that was paused goes on with the part that it had come to
     if (!task.chunkIndex) {
@@ -65,6 +92,7 @@ export class UploadQueue extends TransferQueue {
     const stored = task.bindInfo.directBucket
       ? await this.sendToBucket(task, source, signal)
       : { mergeRes: await this.sendToService(task, source, signal) }
+    this.turns.end(signal)
     if (signal.aborted) return
     return { bindResult: await this.bindInTurn(task, stored, signal) }
   }
@@ -137,17 +165,15 @@ export class UploadQueue extends TransferQueue {
   ): Promise<{ onlineFile?: StoredFile }> {
     const parts = Array.isArray(task.chunks) ? task.chunks.length : 1
     const report = this.reporter(task)
-    for (let part = task.chunkIndex ?? 1; part <= parts; part++) {
+    const first = task.chunkIndex ?? 1
+    for (let part = first; part <= parts; part++) {
       task.chunkIndex = part
       const start = (part - 1) * chunkSize
       const bytes = source.slice(start, parts > 1 ? start + chunkSize : undefined, 'application/octet-stream')
-      const address = await this.addressFor(task, part, signal)
+      if (part > first) await this.takeTurn(task, signal)
       if (signal.aborted) return {}
       logger.info({ message: '开始上传文件片', extra: { fileId: task.fileId, part, parts } })
-      await new FileUploader().uploadFile(address, bytes, {
-        signal,
-        onProgress: loaded => report(shown(task, start + loaded)),
-      })
+      await this.sendPart(task, part, bytes, signal, loaded => report(shown(task, start + loaded)))
       if (signal.aborted) return {}
     }
     task.isSent = true
@@ -155,6 +181,25 @@ export class UploadQueue extends TransferQueue {
     if (Array.isArray(task.chunks)) demand(await file.mergeFile(task), 'merge file failed')
     const saved = demand(await file.saveFileUploadBusiness(task.cacheId ?? '', task), 'upload failed')
     return { onlineFile: saved.data?.[0] }
+  }
+
+  private async sendPart(
+    task: QueuedTransfer,
+    part: number,
+    bytes: Blob,
+    signal: AbortSignal,
+    onProgress: (loaded: number) => void,
+  ) {
+    for (let attempt = 1; ; attempt++) {
+      const address = await this.addressFor(task, part, signal)
+      if (signal.aborted) return
+      try {
+        return await new FileUploader().uploadFile(address, bytes, { signal, onProgress })
+      } catch (error) {
+        if (attempt === tries || !isLate(error)) throw error
+        address.urlValidTime = 0
+      }
+    }
   }
 
   /** A fresh address when the one at hand has run out. */
@@ -173,6 +218,8 @@ export class UploadQueue extends TransferQueue {
   }
 
   private async sendToService(task: QueuedTransfer, source: Blob, signal: AbortSignal): Promise<StoredFile> {
+    // it leaves whole, however long that takes
+    if (task.size > chunkSize) this.turns.end(signal)
     const { formData, url } = file.getUnDirectUploadData(task, source)
     const headers = { tenantId: task.bindInfo.ytenantId ?? '' }
     await attachTenantSession(headers)
