@@ -17,6 +17,11 @@ const isLocal = (url: string) => URL.canParse(url) && /^(localhost|127\.|\[::1\]
 /** Loaded with the first request: it is larger than all the rest of the shell. */
 const library = () => import('undici')
 
+async function straight(timeout?: number) {
+  const { Agent } = await library()
+  return new Agent({ connect: { secureContext: computersTrust(), timeout } })
+}
+
 async function throughProxy({ address, port, username, password }: Omit<NetProxySetting, 'useNetProxy'>) {
   const token = username && password && `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}`
   const { ProxyAgent } = await library()
@@ -32,19 +37,58 @@ function sayWhy(error: unknown): never {
 
 type ProxyFor = Runtime['proxyFor']
 
-/** Milliseconds. A laptop comes into other networks. */
-const lasting = 60_000
-
-/** Asked once for all files that are loaded together. */
-function remembered(ask: ProxyFor): ProxyFor {
-  const known = new Map<string, ReturnType<ProxyFor>>()
-  return url => {
-    const { origin } = new URL(url)
-    const found = known.get(origin) ?? ask(url).catch(() => undefined)
-    if (!known.has(origin)) setTimeout(() => known.delete(origin), lasting).unref()
-    known.set(origin, found)
-    return found
+/** Files that are loaded together ask once. */
+function askedOnce(ask: ProxyFor): ProxyFor {
+  const open = new Map<string, ReturnType<ProxyFor>>()
+  return origin => {
+    const answer = open.get(origin) ?? ask(origin).catch(() => undefined)
+    open.set(origin, answer)
+    return answer.finally(() => open.delete(origin))
   }
+}
+
+/** Milliseconds until the browser is asked whether there is a better way. */
+const quickConnection = 3000
+
+/**
+ * Goes straight to each host, so that nobody without a proxy waits for one. Where no connection comes about, and so
+ * nothing has been sent, it takes the way of the browser from then on, until that leads nowhere either.
+ */
+async function findingItsWay(direct: Dispatcher, proxyFor: ProxyFor): Promise<Dispatcher> {
+  const { DecoratorHandler } = await library()
+  const quick = await straight(quickConnection)
+  const proxies = new Map<string, Promise<Dispatcher>>()
+  const ways = new Map<string, Dispatcher>()
+  const ask = askedOnce(proxyFor)
+
+  async function wayTo(origin: string) {
+    const place = await ask(origin)
+    if (!place) return direct
+    const name = `${place.host}:${place.port}`
+    const proxy = proxies.get(name) ?? throughProxy({ address: place.host, port: place.port })
+    proxies.set(name, proxy)
+    return proxy
+  }
+
+  return quick.compose(() => (request, handler) => {
+    const origin = String(request.origin)
+    const way = ways.get(origin) ?? quick
+
+    class Attempt extends DecoratorHandler {
+      #isConnected = false
+      onConnect(abort: () => void) {
+        this.#isConnected = true
+        handler.onConnect?.(abort)
+      }
+      async onError(error: Error) {
+        const other = this.#isConnected ? way : await wayTo(origin)
+        if (other === way) return handler.onError?.(error)
+        ways.set(origin, other)
+        other.dispatch(request, handler)
+      }
+    }
+    return way.dispatch(request, new Attempt(handler))
+  })
 }
 
 /**
@@ -57,20 +101,14 @@ export function dispatchers(
 ) {
   let direct: Promise<Dispatcher> | undefined
   // a new setting restarts the client
-  let proxy: Promise<Dispatcher | undefined> | undefined
-  const others = new Map<string, Promise<Dispatcher>>()
-  const systemProxy = remembered(proxyFor)
+  let way: Promise<Dispatcher> | undefined
+  async function findWay() {
+    const setting = await get()
+    return setting?.useNetProxy ? throughProxy(setting) : findingItsWay(await direct!, proxyFor)
+  }
   return async (url: string): Promise<Dispatcher> => {
-    direct ??= library().then(({ Agent }) => new Agent({ connect: { secureContext: computersTrust() } }))
-    if (isLocal(url)) return direct
-    proxy ??= get().then(setting => (setting?.useNetProxy ? throughProxy(setting) : undefined))
-    const chosen = await proxy
-    const place = chosen ? undefined : await systemProxy(url)
-    if (!place) return chosen ?? direct
-    const name = `${place.host}:${place.port}`
-    const other = others.get(name) ?? throughProxy({ address: place.host, port: place.port })
-    others.set(name, other)
-    return other
+    direct ??= straight()
+    return isLocal(url) ? direct : (way ??= findWay())
   }
 }
 

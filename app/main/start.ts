@@ -9,7 +9,7 @@ import { createPackages } from '#main/files/packages'
 import { handleSchemeLink, showMainWindow, takeCall } from '#main/links/schemeLinks'
 import { watchDisplays } from '#main/monitors/displays'
 import { watchPower } from '#main/monitors/power'
-import { type Fetch, createNetProxy } from '#main/netProxy'
+import { createNetProxy } from '#main/netProxy'
 import { isLinux, isMac } from '#main/platform'
 import { plainDesktop, sayWhenClosed, tellRefusal } from '#main/refusals'
 import { isAccelerationOff, turnAccelerationOff } from '#main/settings/acceleration'
@@ -68,14 +68,12 @@ export async function startShell(
     }),
   )
   // The service may be out of reach by any other way than the user's proxy, or the system's, which the browser knows.
-  const soon = createNetProxy(configurations.open, vault, logger)
   const { fetch } = createNetProxy(configurations.open, vault, logger, async url =>
     (await taking).proxyFor(url),
   )
-  const askSoon: Fetch = (...request) => soon.fetch(...request).catch(() => fetch(...request))
   const [runtime, deployment] = await Promise.all([
     taking,
-    Promise.resolve(service).then(address => loadDeployment(address, folders, logger, askSoon)),
+    Promise.resolve(service).then(address => loadDeployment(address, folders, logger, fetch)),
   ])
   const shell = createShell({
     ...parts,

@@ -137,6 +137,9 @@ it('reaches a service that only a proxy leads to, the system’s or the user’s
   const { port } = proxy.address() as AddressInfo
   const ofSystem = async () => ({ host: '127.0.0.1', port })
   expect((await loadSettings('http://service.invalid', '/nowhere', ofSystem)).imDomain).toBe('far.example')
+  // who gets there without one does not wait until the browser knows
+  const near = service.replace('127.0.0.1', '0.0.0.0')
+  expect((await loadSettings(near, '/nowhere', () => new Promise(() => {}))).imDomain).toBe('far.example')
   rmSync(join(profile, 'client-settings.json'))
   const setting = { useNetProxy: 1, address: '127.0.0.1', port: String(port) }
   await configurations.open().set('net-proxy', setting)
