@@ -30,10 +30,10 @@ const page = {
   answers: [] as unknown[],
   loaded: 0,
 }
-let say: (event: 'domReady' | 'didFinishLoad' | 'message' | 'cmd', value?: unknown) => void
+let say: (event: 'domReady' | 'didFinishLoad' | 'didFailedLoad' | 'message' | 'cmd', value?: unknown) => void
 
 const WebContainer = defineComponent({
-  emits: ['domReady', 'didFinishLoad', 'message', 'cmd'],
+  emits: ['domReady', 'didFinishLoad', 'didFailedLoad', 'message', 'cmd'],
   setup(_props, { emit, expose }) {
     say = emit
     expose({
@@ -186,6 +186,13 @@ it('moves an assistant up only when it had something to say', async () => {
   await show(FsCopilot, { id: 'copilot' })
   expect(await timeAfter(0)).toEqual([0, 5])
   expect(await timeAfter(3)).toEqual([0, KWIMCache.clock.now()])
+})
+
+it('waits for no answer of a page that has crashed: the next visit brings a new one', async () => {
+  await show(FsCopilot, { id: 'copilot' })
+  say('message', { type: '/waiting', data: true })
+  say('didFailedLoad')
+  expect(panel.emitted('waiting')).toEqual([[true], [false]])
 })
 
 it('lets a page live on that waits for its answer, out of sight, and ends it then', async () => {
