@@ -55,7 +55,7 @@ const quickConnection = 3000
  * nothing has been sent, it takes the way of the browser from then on, until that leads nowhere either.
  */
 async function findingItsWay(direct: Dispatcher, proxyFor: ProxyFor): Promise<Dispatcher> {
-  const { DecoratorHandler } = await library()
+  const { DecoratorHandler, interceptors } = await library()
   const quick = await straight(quickConnection)
   const proxies = new Map<string, Promise<Dispatcher>>()
   const ways = new Map<string, Dispatcher>()
@@ -70,15 +70,15 @@ async function findingItsWay(direct: Dispatcher, proxyFor: ProxyFor): Promise<Di
     return proxy
   }
 
-  return quick.compose(() => (request, handler) => {
+  const find: Dispatcher.DispatcherComposeInterceptor = () => (request, handler) => {
     const origin = String(request.origin)
     const way = ways.get(origin) ?? quick
 
     class Attempt extends DecoratorHandler {
       #isConnected = false
-      onConnect(abort: () => void) {
+      onConnect(...connection: [() => void]) {
         this.#isConnected = true
-        handler.onConnect?.(abort)
+        handler.onConnect?.(...connection)
       }
       async onError(error: Error) {
         const other = this.#isConnected ? way : await wayTo(origin)
@@ -88,7 +88,9 @@ async function findingItsWay(direct: Dispatcher, proxyFor: ProxyFor): Promise<Di
       }
     }
     return way.dispatch(request, new Attempt(handler))
-  })
+  }
+  // where a host leads on to another, that one has a way of its own
+  return quick.compose(find, interceptors.redirect())
 }
 
 /**
