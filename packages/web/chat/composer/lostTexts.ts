@@ -45,18 +45,27 @@ export function offerLostText(id: string, content: Content): void {
   if (closing.delete(id)) offer(content)
 }
 
-/** Of a field. What a page in a frame holds is not known. */
-function isBlank(field: Element | null) {
-  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) return !field.value
-  return field?.matches('[contenteditable]') && !field.textContent && !field.querySelector('img')
-}
+/** In ms. Whoever has neither typed nor pressed anything for so long is writing nothing. */
+const rest = 30_000
 
-/** The question would take the keyboard from another text. Between two sentences a field is empty for a moment, too. */
-function onceNobodyWrites(ask: () => void, emptySince = Infinity) {
-  const now = performance.now()
-  if (!isInField() || now - emptySince > 3000) return ask()
-  const since = isBlank(document.activeElement) ? Math.min(emptySince, now) : Infinity
-  setTimeout(() => onceNobodyWrites(ask, since), 500)
+/** The question would take the keyboard from another text, and a field is empty between two sentences, too. */
+function onceNobodyWrites(ask: () => void) {
+  if (!isInField()) return ask()
+  const over = new AbortController()
+  let timer: ReturnType<typeof setTimeout>
+  function wait() {
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      // what is typed in a frame is not heard here
+      if (document.activeElement?.matches('iframe, controlledframe')) return wait()
+      over.abort()
+      ask()
+    }, rest)
+  }
+  wait()
+  for (const name of ['keydown', 'pointerdown']) {
+    addEventListener(name, wait, { capture: true, signal: over.signal })
+  }
 }
 
 /** The same while the user is elsewhere, or was away: he has to be told which group it was. */
@@ -72,5 +81,9 @@ export async function offerKeptText(id: string, farewell: string): Promise<void>
 export function offerLostNotice(id: string, farewell: string): void {
   const { text = '' } = draftOf(id) ?? {}
   keepDraft(id)
-  if (text) offer([{ insert: text }], farewell)
+  if (!text) return
+  const ask = () => offer([{ insert: text }], farewell)
+  // where he has the group open, he may have been writing just this
+  if (closing.has(id)) ask()
+  else onceNobodyWrites(ask)
 }
