@@ -8,7 +8,7 @@ import type { SyncStore } from './store'
 /**
  * What the cloud has of a file whose path was lost and is there again. As it was sent, it is the same one, whatever
  * became of it in the cloud. Another one is a new file, unless what was sent stands elsewhere now: programs write beside
- * a file, and put that in its place.
+ * a file, and put that in its place. Of what earlier clients have sent, one is 'old' that may be what the cloud's came from.
  */
 export async function findBack(store: SyncStore, record: FileSyncRecord, sourceVersion = '') {
   const root = store.rootOf(record)
@@ -27,9 +27,10 @@ export async function findBack(store: SyncStore, record: FileSyncRecord, sourceV
   const file = { fid, cloudVersionId }
   if (isSame) return { file, isThere: true }
   // somebody may have gone on with it there
-  if (Number(fileSize) !== sizeIn(sentVersion ?? sourceVersion)) return
-  if (sentVersion) return { file, isThere: false }
-  return Number(sourceVersion.split(' ')[1]) <= finishTime ? { file, isThere: true } : undefined
+  const hasSize = Number(fileSize) === sizeIn(sentVersion ?? sourceVersion)
+  if (sentVersion) return hasSize ? { file, isThere: false } : undefined
+  if (Number(sourceVersion.split(' ')[1]) > finishTime) return
+  return hasSize ? { file, isThere: true } : 'old'
 }
 
 /**

@@ -39,6 +39,13 @@ function isRenamed(
   return !inside.length || inside.some(name => names?.includes(name))
 }
 
+/**
+ * Whether another file has taken the path that lay elsewhere when this one was sent. Those of an archive may have the same
+ * size and time. What comes back as a copy is younger.
+ */
+const isReplaced = ({ uniqueId, finishTime = 0 }: FileSyncRecord, found: FoundItem) =>
+  uniqueId !== found.uniqueId && found.born !== undefined && found.born <= finishTime
+
 const isSent = (record: FileSyncRecord) => !isFolder(record) && record.fid !== '' && !record.bindInfo.isNewer
 
 /** Records of which something of another kind has taken the path. */
@@ -101,10 +108,11 @@ export class LocalChanges {
     if (!scan.items.has(path)) return
     if (hasChanged) known!.bindInfo.conflictPolicy = root.bindInfo.conflictPolicy
     await this.giveUp(replacedIn(scan, this.withinPath(root, top)))
+    const hasAnother = known && isReplaced(known, scan.items.get(path)!)
     const { fresh, changed } = await this.compare(root, scan)
     // complete, it has got other rights or marks alone, as from a program that makes backups
-    if (hasChanged && !isFolder(known!) && known!.state !== COMPLETE && !changed.includes(known!))
-      changed.push(known!)
+    const isToGo = hasAnother || (hasChanged && known!.state !== COMPLETE)
+    if (isToGo && !isFolder(known!) && !changed.includes(known!)) changed.push(known!)
     await this.uploads.renew(changed)
     const ids = new Set(fresh.map(({ fileId }) => fileId))
     await this.uploads.start([...fresh.filter(({ pid }) => !ids.has(pid)), ...changed])

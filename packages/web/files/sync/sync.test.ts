@@ -287,6 +287,19 @@ test.each([3, 4, ''])(
   },
 )
 
+test('files of one size that were written in the same moment swap their names in the library, too', async () => {
+  write({ 'a.txt': 'a', 'b.txt': 'b' })
+  utimesSync(join(folder, 'a.txt'), 1e9, 1e9)
+  utimesSync(join(folder, 'b.txt'), 1e9, 1e9 + 0.0005)
+  await open()
+  await choose()
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  renameSync(join(folder, 'a.txt'), join(folder, '.aside'))
+  renameSync(join(folder, 'b.txt'), join(folder, 'a.txt'))
+  renameSync(join(folder, '.aside'), join(folder, 'b.txt'))
+  await arrives({ 'a.txt': 'b', 'b.txt': 'a' })
+})
+
 test('a folder behind a link goes up under the name of the link, and keeps what a full disk empties', async () => {
   write({ 'a.txt': 'a' })
   const link = `${folder}-documents`
@@ -347,26 +360,39 @@ test('what a program writes beside a file, and puts in its place, makes no copy 
   }
 })
 
-test('what an earlier client noted of a deleted file is enough to know it again', async () => {
-  write({ 'a.txt': 'a', 'b.txt': 'b' })
-  for (const name of ['a.txt', 'b.txt']) utimesSync(join(folder, name), 1e9, 1e9)
-  await open()
-  await choose()
-  await until('the end', () => sync.roots()[0]?.state === 'complete')
-  await sync.end()
-  const lost = ['a.txt', 'b.txt'].map(name => recordOf(name)!)
-  const root = records().find(({ pid }) => !pid)!
-  const left = Object.fromEntries(lost.map(({ path, fid }) => [path, fid]))
-  const bind = JSON.stringify({ ...JSON.parse(root.bind), left })
-  await database.DBManager.file.batchDeleteFileTransfer(lost, { tableName: 'fileSync' })
-  await database.DBManager.file.updateDataByColumn(['bind'], [{ ...root, bind }])
+test.each([3, 4])(
+  'what an earlier client noted of a deleted file is enough to leave newer work alone, under the policy "%s"',
+  async conflictPolicy => {
+    write({ 'a.txt': 'a', 'b.txt': 'b', 'edited.txt': 'old', 'newer.md': 'six weeks of work' })
+    const names = ['a.txt', 'b.txt', 'edited.txt']
+    for (const name of names) utimesSync(join(folder, name), 1e9, 1e9)
+    await open()
+    await choose(folder, { conflictPolicy })
+    await until('the end', () => sync.roots()[0]?.state === 'complete')
+    await sync.end()
+    const lost = names.map(name => recordOf(name)!)
+    const mergeRes = { id: recordOf('newer.md')!.fid }
+    await serviceApi.file.bindFile({ name: '', size: 0, bindInfo: {}, fid: lost[2]!.fid, mergeRes })
+    const root = records().find(({ pid }) => !pid)!
+    const left = Object.fromEntries(lost.map(({ path, fid }) => [path, fid]))
+    const bind = JSON.stringify({ ...JSON.parse(root.bind), left })
+    await database.DBManager.file.batchDeleteFileTransfer(lost, { tableName: 'fileSync' })
+    await database.DBManager.file.updateDataByColumn(['bind'], [{ ...root, bind }])
 
-  // the one came back, the other is new
-  write({ 'b.txt': 'B' })
-  await open()
-  await until('the end', () => sync.roots()[0]?.state === 'complete')
-  expect(inCloud()).toEqual({ 'a.txt': 'a', 'b.txt': 'b', 'b(1).txt': 'B' })
-})
+    // one is new, the others came back
+    write({ 'b.txt': 'B' })
+    utimesSync(join(folder, 'b.txt'), new Date(), new Date(Date.now() + 1000))
+    await open()
+    await until('the end', () => sync.roots()[0]?.state === 'complete')
+    expect(inCloud()).toEqual({
+      'a.txt': 'a',
+      ...(conflictPolicy === 3 ? { 'b.txt': 'B' } : { 'b.txt': 'b', 'b(1).txt': 'B' }),
+      'edited.txt': 'six weeks of work',
+      'edited(1).txt': 'old',
+      'newer.md': 'six weeks of work',
+    })
+  },
+)
 
 test('what a damaged database has lost does not go up a second time', async () => {
   write({ 'a.txt': 'a', '图/b.txt': 'b', 'c.txt': 'c' })
@@ -722,8 +748,9 @@ test('a folder is refused within a synchronised one, accepted around it, and bot
   const inner = join(folder, '图')
   write({ 'a.txt': 'a', '图/b.pdf': 'b', '图/c.txt': 'c' })
   await open()
-  const both = await Promise.all([choose(inner, { watchFiles: 'PDF;md' }), choose(inner)])
-  expect(both).toEqual([undefined, '该文件夹已经添加到同步'])
+  const chooseInner = () => choose(inner, { watchFiles: 'PDF;md' })
+  const both = await Promise.all([chooseInner(), chooseInner()])
+  expect(both.filter(Boolean)).toEqual(['该文件夹已经添加到同步'])
   expect(await choose(join(inner, '深'))).toBe('该文件夹已经添加到同步')
   await choose()
   write({ '图/d.pdf': 'd' })

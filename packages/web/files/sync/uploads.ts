@@ -10,7 +10,7 @@ import type { CloudPlace, QueuedTransfer } from '../transfer/transferQueue'
 import { UnreadableError, UploadQueue } from '../transfer/uploadQueue'
 import { findBack, holderIn } from './cloudFiles'
 import { CloudFolders } from './cloudFolders'
-import { SyncAction, decisions, failureOf, overwrites } from './failure'
+import { SyncAction, decisions, failureOf, keepsBoth, overwrites } from './failure'
 import { type FileSyncRecord, isFolder, isSameVersion, mayBeInCloud, sizeIn } from './records'
 import { isGone, scanPaths } from './scanFolder'
 import { type SyncStore, folderOf } from './store'
@@ -164,6 +164,12 @@ export class Uploads {
     if ('bid' in place && !record.fid) {
       const found = await findBack(this.store, record, task.sourceVersion)
       if (isError(found)) return done({ cause: found })
+      if (found === 'old') {
+        const { conflictPolicy } = record.bindInfo
+        const isBeside = Number(conflictPolicy) === overwrites
+        task.bindInfo = { ...record.bindInfo, conflictPolicy: isBeside ? keepsBoth : conflictPolicy }
+        return done(place)
+      }
       if (found?.isThere) return done({ ...place, bound: found.file })
       if (found) {
         const { fid, cloudVersionId } = found.file
