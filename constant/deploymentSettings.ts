@@ -4,18 +4,29 @@
  * value never keeps the client from starting.
  */
 export interface StageSettings {
+  /** The service itself, 'https://im.example.com': accounts, messages, files and its own pages. */
   dovHost: string
+  /** Signs members in to applications, and out of them. */
   vltSsoHost: string
+  /** Answers the questions about conversations and messages. */
   imHost: string
+  /** The connection for messages, 'wss://ws.example.com'; its port is `wsport`. */
   wsHost: string
+  /** Given to the message client with `hbport`; the connection itself carries its signs of life. */
   hbHost: string
+  /** Where the terms and the privacy policy lie that a sign-in names. */
   objectStorageHost: string
+  /** Where the lists of changed files lie for an update of single files. */
   storageHost: string
+  /** Where the pictures of work statuses lie. */
   resourceCdn: string
+  /** Finds the device for a screen cast by its code. */
   openApiHost: string
+  /** The application at the message service: part of each member's address there. */
   imAppKey: string
   /** Used on the pre stage alone. */
   imApiKey: string
+  /** The issue tracker: for the client's questions, and its pages. */
   jira: { host: string; webHost: string }
   /** Where usage statistics, logs and crash reports are posted; without an address they are not. */
   usageUrl: string
@@ -26,17 +37,25 @@ export interface StageSettings {
 export interface CommonSettings {
   /** The domain of all IM identifiers: a member's address is "node@domain". */
   imDomain: string
+  /** The enterprise at the message service: part of each member's address there. */
   imEtpKey: string
   wsport: number
   hbport: number
+  /** Whether the connection for messages is always encrypted. */
   forceWss: boolean
+  /** A client whose `KORVANE_DOMAIN` equals this address takes the stage `global`. */
   overseasDomain: string
+  /** The client in the store of HarmonyOS. */
   harmonyId: string
   /** Before the application's id in the address of its page in the store. */
   appStoreHost: string
+  /** Where the program for older applications of the company is loaded from. */
   vexlo: { macUrl: string; winUrl: string }
+  /** Shown to the service by whoever asks for releases. */
   releaseToken: string
+  /** The same for packages of light applications. */
   resourceAccessToken: string
+  /** The client's account at the service that draws the maps of places in messages. */
   staticMapKey: string
   /** The document library, as an application for which the file service keeps files. */
   libraryAuthId: string
@@ -44,13 +63,16 @@ export interface CommonSettings {
   speechRecognitionHost: string
   /** Where the assistant's answers become speech; where the setting is missing, that is the same place. */
   speechSynthesisHost: string
+  /** The client's account there. */
   speechAppId: string
   speechApiKey: string
   speechApiSecret: string
   /** Name of the digest that signs requests, and the text that is appended before digesting. */
   signDigest: string
   signSuffix: string
+  /** The same for the service's older interfaces. */
   legacySignSalt: string
+  /** The path at which the service names its addresses for each of its parts. */
   appDomainsPath: string
   /** Pages of the service and of the trusted origins are opened signed in when their address holds one of these names. */
   ssoDomains: string[]
@@ -80,8 +102,11 @@ export interface CommonSettings {
   skillHost: string
   /** Paths that a deployment chooses itself, by the name of the request. */
   servicePaths: Record<string, string>
+  /** Seals account names on their way to the service: without it and the next one nobody signs in. */
   identityPublicKey: string
+  /** Seals passwords, and the computer's number. */
   devicePublicKey: string
+  /** Seals questions about contacts. */
   contactsPublicKey: string
   /** The client's own secret at the issue tracker's gateway, and the key that seals it on its way. */
   jiraClientSecret: string

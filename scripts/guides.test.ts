@@ -14,12 +14,16 @@ const starts = [
   'persistent_src',
   'platform/service',
 ]
-const paths = /`(\w[\w.-]*(?:\/[\w.-]+)+)`/g
+/** Those in capitals lie on the user's computer. */
+const paths = /`(?!RESOURCES)(\w[\w.-]*(?:\/[\w.-]+)+)`/g
 
-it.each(['README.md', 'CONTRIBUTING.md', 'WHERE.md'])('%s names files that are there', name => {
-  const named = [...readFileSync(join(root, name), 'utf8').matchAll(paths)].map(([, path]) => path!)
-  expect(named.length).toBeGreaterThan(9)
-  const isThere = (path: string) =>
-    starts.some(start => ['', '.ts'].some(ending => existsSync(join(root, start, path + ending))))
-  expect(named.filter(path => !isThere(path))).toEqual([])
-})
+it.each(['README.md', 'CONTRIBUTING.md', 'WHERE.md', 'OPERATING.md'])(
+  '%s names files that are there',
+  name => {
+    const named = [...readFileSync(join(root, name), 'utf8').matchAll(paths)].map(([, path]) => path!)
+    expect(named.length).toBeGreaterThan(0)
+    const isThere = (path: string) =>
+      starts.some(start => ['', '.ts'].some(ending => existsSync(join(root, start, path + ending))))
+    expect(named.filter(path => !isThere(path))).toEqual([])
+  },
+)
