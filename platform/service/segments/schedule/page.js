@@ -207,6 +207,17 @@
         await reveal(id, new Date(`${values.date}T00:00`))
       },
     })
+    if (known.weekly) keepWeekly(document.querySelector('dialog form').elements)
+  }
+
+  /** One date alone cannot end the others. */
+  function keepWeekly({ isOnce, weekly }) {
+    const follow = () => {
+      weekly.disabled = isOnce.value === 'true'
+      weekly.checked ||= weekly.disabled
+    }
+    isOnce.addEventListener('change', follow)
+    follow()
   }
 
   /** Brings an appointment of that day into sight, and tells how it stands there. */
