@@ -90,17 +90,23 @@ export const fileRoutes: Routes = {
     ),
 
   'POST /rest/v3/file/batchTransferToLibrary': call => {
-    const { entries } = call.backend.library
+    const { files, library } = call.backend
+    const { entries } = library
     const target = placeOf(call, call.text('targetBid'))
+    /** A copy: what was sent stays with all who have it. */
+    function keep(fid: string, givenName = '') {
+      const { file, name: ownName } = found(call, fid)
+      const name = givenName || ownName
+      entries.addFile(target, files.store({ ...files.get(file)!, name }, target.member), name)
+    }
     for (const fid of call.texts('fidList')) {
       const entry = entries.get(fid)
       if (entry) copyTo(call, entryFor(call, fid, roles.download), target)
-      else entries.addFile(target, fid, found(call, fid).name)
+      else keep(fid)
     }
     const sent = Array.isArray(call.fields.fileList) ? call.fields.fileList.filter(isFields) : []
     for (const { filePath, fileName } of sent) {
-      const file = String(filePath).split('/').at(-1)!
-      entries.addFile(target, file, String(fileName) || found(call, file).name)
+      keep(String(filePath).split('/').at(-1)!, String(fileName))
     }
     return {}
   },

@@ -105,6 +105,9 @@ test('a file that one member sends to another belongs to both', async () => {
   const sent = await zhang.post('/pc/doc/bindIm', { fromId: '2001', fileInfoDTO: { fileId: copy } })
   expect(sent).toMatchObject({ fid: copy })
   expect(await li.post('/pc/doc/info', [copy])).toMatchObject({ [copy]: [{ fileExt: 'txt' }] })
+  // also when one of them keeps it in his library
+  await li.post('/v3/file/batchTransferToLibrary', { targetBid: '0', fidList: [copy] })
+  expect(await zhang.post('/pc/doc/info', [copy])).toMatchObject({ [copy]: [{ fileExt: 'txt' }] })
 })
 
 test('the group of a project has a library under the project’s id', async () => {
