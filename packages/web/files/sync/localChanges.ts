@@ -8,6 +8,7 @@ import {
   hasNewContent,
   isFolder,
   isSameItem,
+  isSameVersion,
   isWatchedName,
   mayBeInCloud,
   placeBelow,
@@ -23,17 +24,22 @@ const { SUSPENDING, EXCEPTION, COMPLETE, IGNORE } = TransferState
 const isWanted = (root: FileSyncRecord, { kind, name }: FoundItem) =>
   kind === 'folder' || isWatchedName(root.watchFiles, name)
 
+const isSent = (record: FileSyncRecord) => !isFolder(record) && record.fid !== '' && !record.bindInfo.isNewer
+
 /**
  * Whether it is the thing that the record knows, under another name. The system gives the number of a deleted one to the
- * next, which is younger than what was sent. Where nobody knows the age, a file has its size, and a folder what lay in it.
+ * next, which is younger than what was sent. Where nobody knows the age, a file has its size and time, and a folder what lay
+ * in it.
  */
 function isRenamed(
   record: FileSyncRecord,
-  { uniqueId, kind, born, size, names }: FoundItem,
+  { uniqueId, kind, born, size, modified = 0, names }: FoundItem,
   namesIn: (folder: FileSyncRecord) => string[],
 ) {
   if (record.uniqueId !== uniqueId || record.fileType !== kind) return false
   if (born && record.finishTime && !record.bindInfo.isNewer) return born <= record.finishTime
+  const { sentVersion } = record.bindInfo
+  if (isSent(record) && sentVersion) return isSameVersion(sentVersion, `${size} ${modified}`)
   if (!isFolder(record)) return record.size === size
   const inside = namesIn(record)
   return !inside.length || inside.some(name => names?.includes(name))
@@ -45,8 +51,6 @@ function isRenamed(
  */
 const isReplaced = ({ uniqueId, finishTime = 0 }: FileSyncRecord, found: FoundItem) =>
   uniqueId !== found.uniqueId && found.born !== undefined && found.born <= finishTime
-
-const isSent = (record: FileSyncRecord) => !isFolder(record) && record.fid !== '' && !record.bindInfo.isNewer
 
 /** Records of which something of another kind has taken the path. */
 const replacedIn = ({ items }: FolderScan, records: readonly FileSyncRecord[]) =>

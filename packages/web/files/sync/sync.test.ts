@@ -180,12 +180,12 @@ test.each([
   // the next file or folder often gets the number of the deleted one
   rmSync(join(folder, 'a.txt'))
   rmSync(join(folder, '旧'), { recursive: true })
-  write({ 'z.txt': 'longer', '新/y.txt': 'y' })
+  write({ 'z.txt': 'z', '新/y.txt': 'y' })
   renameSync(join(folder, 'b.txt'), join(folder, '图/b.txt'))
   renameSync(join(folder, 'd.md'), join(folder, 'e.txt'))
   const after = {
     ...before,
-    'z.txt': 'longer',
+    'z.txt': 'z',
     '新/': '',
     '新/y.txt': 'y',
     '图/b.txt': 'b',
