@@ -32,8 +32,11 @@ export class PlannedLoad {
     }
   }
 
-  /** Whether the server of the form has it sent on to a third site, where it must not act as the user either. */
-  isLedAway({ requestId, redirectedRequestId, request }: Paused) {
+  /**
+   * Goes along with a form that its server has sent on, so every step has to come here. True where one leads to a third
+   * site, where it must not act as the user either.
+   */
+  followForm({ requestId, redirectedRequestId, request }: Paused) {
     if (!this.#sent || this.#sent.requestId !== redirectedRequestId) return false
     this.#sent.requestId = requestId
     const next = hostOf(request.url) ?? ''

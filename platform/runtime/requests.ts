@@ -199,9 +199,11 @@ export class Requests {
       const isStep = led === paused && paused.redirectedRequestId !== undefined
       const past = isDocument && !isStep && this.service.pastForeignSignIn(led, frames)
       if (past) return this.#fulfil(channel, requestId, 302, '', { Location: past })
+      const less = await this.#lessCookies(guarded, led)
+      const isLedAway = planned.followForm(paused)
       const more = {
-        ...(await this.#lessCookies(guarded, led)),
-        ...(planned.isLedAway(paused) && !isOfService && { Cookie: '' }),
+        ...less,
+        ...(isLedAway && !isOfService && { Cookie: '' }),
         // the answer to a form is had from the cache alone when the user comes back: elsewhere it would be sent again
         ...(isDocument && isOfService && request.method === 'GET' && uncached),
       }
