@@ -285,7 +285,11 @@ describe('a page that opens a window', () => {
     await open({ features: '__korvaneProxyId=p1' })
     await open({ features: '__korvaneProxyId=p2' })
     expect(shown()).toEqual(['https://a.example/', '*https://b.example/', 'https://z.example/'])
-    expect(sent(101)).toMatchObject([['browser.windowOpened', { proxyId: 'p1', webContentsId: 103 }]])
+    // the page must not take the second for a window that is still to come
+    expect(sent(101)).toMatchObject([
+      ['browser.windowOpened', { proxyId: 'p1', webContentsId: 103 }],
+      ['browser.windowOpened', { proxyId: 'p2', webContentsId: undefined }],
+    ])
     // Each repetition moves the end of the pause on.
     await vi.advanceTimersByTimeAsync(400)
     await open()

@@ -62,11 +62,12 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, tabOf, ad
 
   return async function openWindow(request: OpenWindowRequest) {
     const { disposition, sourceWebContentsId, partition, referrer, postBody } = request
+    const asked = { url: request.url, proxyId: proxyIdOf(request), sourceWebContentsId }
     if (isRepeated(request)) {
+      answerAsker(asked)
       const extra = { disposition, url: withoutQuery(request.url) }
       return logger.info({ message: 'ignore duplicated onOpenWindow', extra })
     }
-    const asked = { url: request.url, proxyId: proxyIdOf(request), sourceWebContentsId }
     if (!isAsked(request)) {
       answerAsker(asked)
       return logger.warn({ message: '用户未点击，拒绝网页打开窗口' })
