@@ -45,13 +45,6 @@ function isRenamed(
   return !inside.length || inside.some(name => names?.includes(name))
 }
 
-/**
- * Whether another file has taken the path that lay elsewhere when this one was sent. Those of an archive may have the same
- * size and time. What comes back as a copy is younger.
- */
-const isReplaced = ({ uniqueId, finishTime = 0 }: FileSyncRecord, found: FoundItem) =>
-  uniqueId !== found.uniqueId && found.born !== undefined && found.born <= finishTime
-
 /** Records of which something of another kind has taken the path. */
 const replacedIn = ({ items }: FolderScan, records: readonly FileSyncRecord[]) =>
   records.filter(({ path, fileType }) => (items.get(path)?.kind ?? fileType) !== fileType)
@@ -112,14 +105,22 @@ export class LocalChanges {
     if (!scan.items.has(path)) return
     if (hasChanged) known!.bindInfo.conflictPolicy = root.bindInfo.conflictPolicy
     await this.giveUp(replacedIn(scan, this.withinPath(root, top)))
-    const hasAnother = known && isReplaced(known, scan.items.get(path)!)
+    const exchanged = known ? this.exchangedWith(root, known, scan.items.get(path)!) : []
     const { fresh, changed } = await this.compare(root, scan)
     // complete, it has got other rights or marks alone, as from a program that makes backups
-    const isToGo = hasAnother || (hasChanged && known!.state !== COMPLETE)
-    if (isToGo && !isFolder(known!) && !changed.includes(known!)) changed.push(known!)
+    if (hasChanged && !isFolder(known!) && known!.state !== COMPLETE) exchanged.push(known!)
+    changed.push(...exchanged.filter(record => !changed.includes(record)))
     await this.uploads.renew(changed)
     const ids = new Set(fresh.map(({ fileId }) => fileId))
     await this.uploads.start([...fresh.filter(({ pid }) => !ids.has(pid)), ...changed])
+  }
+
+  /** A file and the one that lies there now, which was known elsewhere: size and time do not tell them apart. */
+  private exchangedWith(root: FileSyncRecord, known: FileSyncRecord, found: FoundItem) {
+    const isAlike = isSameVersion(known.bindInfo.sentVersion, `${found.size} ${found.modified ?? 0}`)
+    if (isFolder(known) || !isAlike || known.uniqueId === found.uniqueId) return []
+    const other = this.store.within(root).find(each => each !== known && isRenamed(each, found, () => []))
+    return other ? [known, other] : []
   }
 
   private withinPath(root: FileSyncRecord, path: string) {
