@@ -153,6 +153,21 @@ it('shows what was just planned, also late in the evening', async () => {
   })
 })
 
+it('ends the repetition of a weekly appointment for all dates, not by one of them', async () => {
+  const startTime = new Date().setHours(3, 0, 0, 0) / 1000
+  const own = new TestClient(service)
+  own.cookie = `a00=${service.control.tokens(1001).accessToken}`
+  const times = { startTime, endTime: startTime + 3600 }
+  await own.request('POST', `${pages}/save`, { title: '周例会', weekly: true, ...times })
+  const page = await calendar()
+  await page.locator('.entry ::-p-text(周例会)').click()
+  await page.locator('dialog ::-p-text(编辑)').click()
+  await page.waitForSelector('dialog [name=weekly]:disabled:checked')
+  await page.select('dialog [name=isOnce]', '')
+  await page.waitForSelector('dialog [name=weekly]:enabled')
+  await escape()
+})
+
 it('keeps what was typed for a new appointment, at the time that was pressed last', async () => {
   const page = await calendar()
   /** Presses a free place of the week at that hour. */
