@@ -243,15 +243,27 @@
     toEnd()
   }
 
+  const hasFailed = ({ state }) => state?.classList.contains('failed')
+  /** It left after all, once a slow line went on. Whoever still finds it in the field would ask twice. */
+  function takeOut({ state, message }) {
+    state.textContent = ''
+    state.classList.remove('failed')
+    if (field.value !== message) return
+    field.value = ''
+    enable()
+  }
+
   /** An answer says that its question has arrived; one asked elsewhere in the client is still missing here. */
   async function completeQuestions() {
-    const question = [...shown.values()].filter(({ state }) => state).at(-1)
+    const question = [...shown.values()].filter(known => known.state && !hasFailed(known)).at(-1)
     if (question) {
       question.state.textContent = ''
       forget(question.messageId)
     }
     const follows = isAtEnd()
-    add(await call('loadSecretaryMessages', { size: 20 }).catch(() => []))
+    const arrived = await call('loadSecretaryMessages', { size: 20 }).catch(() => [])
+    add(arrived)
+    for (const { messageId } of arrived) if (hasFailed(shown.get(messageId))) takeOut(shown.get(messageId))
     draw()
     if (follows) toEnd()
   }
