@@ -167,6 +167,25 @@ it.each([
   expect(useMsgList().addISay({ msg: '再来' })).toBe(true)
 })
 
+it.each([
+  ['half an answer', undefined, true],
+  ['a whole one', 'stop', false],
+])('says after %s that the line was lost, or not', async (_name, finishReason, isTold) => {
+  let line!: ReadableStreamDefaultController<Uint8Array>
+  const body = new ReadableStream<Uint8Array>({ start: controller => void (line = controller) })
+  const headers = { 'Content-Type': 'text/event-stream' }
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(body, { headers }))
+  const props = { id: 'a', data: { question: '请假', param: {} } }
+  const card = mount(StreamText, { props, global: surroundings.global })
+  await flushPromises()
+  line.enqueue(new TextEncoder().encode(frames({ result: '已提交', finishReason })))
+  await flushPromises()
+  line.error(new Error('reset'))
+  await flushPromises()
+  expect(card.text()).toContain('已提交')
+  expect(card.text().includes('连接已中断')).toBe(isTold)
+})
+
 it('sends a question to whom it was asked of, though the user has turned to somebody else', async () => {
   const robot = (aiRobotId: string, ytenantId = 'own') => ({ aiRobotId, name: aiRobotId, ytenantId })
   const messages = useMsgList()

@@ -99,6 +99,8 @@ export function useStreamedAnswer(id: string, { question, param: given, talk }: 
   }
 
   function fail(given: StreamError) {
+    // the line may break behind the whole answer, which lacks nothing
+    if (phase.value !== 'sending') return
     state.isLoading = false
     if (given.code === '-99') return void readReply(given.data)
     error.value = given
