@@ -126,6 +126,8 @@ export interface GuestView {
   forward(): void
   focus(): void
   evaluate(code: string): Promise<unknown>
+  /** What the frames within the page answer. */
+  evaluateInFrames(code: string): Promise<unknown[]>
   insertStyle(css: string): Promise<void>
   /** To the listeners of `runtime.on` in the guest's preload. */
   send(channel: string, ...args: unknown[]): void

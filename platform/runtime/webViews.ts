@@ -20,6 +20,7 @@ const guestMethods = [
   'back',
   'forward',
   'evaluate',
+  'evaluateInFrames',
   'insertStyle',
   'send',
 ] as const

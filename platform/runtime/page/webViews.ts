@@ -168,6 +168,7 @@ export class WebViews {
       forward: () => tell('forward'),
       focus: () => element.focus(),
       evaluate: code => call('evaluate', code),
+      evaluateInFrames: code => call('evaluateInFrames', code) as Promise<unknown[]>,
       insertStyle: css => call('insertStyle', css) as Promise<void>,
       send: (channel, ...args) => tell('send', channel, ...args),
     }

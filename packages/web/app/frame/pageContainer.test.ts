@@ -61,7 +61,11 @@ it('keeps conversations and hosted pages as the user left them, also for long wh
   expect(await shown('/library')).toEqual(['Library 1'])
 
   await router.push('/im')
-  const writing = { element: container.get('[data-page=Library] p').element, evaluate: async () => true }
+  const writing = {
+    element: container.get('[data-page=Library] p').element,
+    evaluate: async () => true,
+    evaluateInFrames: async () => [],
+  }
   hostedViews.add(writing as unknown as GuestView)
   const close = async () => {
     $eventbus.$emit('onDestroyComponent', 'Library')

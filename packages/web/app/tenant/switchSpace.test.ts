@@ -124,7 +124,11 @@ it('goes on with the second factor that a space asks for', async () => {
 
 it('asks before it takes along what is half written in a page of the company', async () => {
   document.body.innerHTML = '<div class="hosting-page"><p></p></div>'
-  const writing = { element: document.querySelector('p')!, evaluate: async () => true }
+  const writing = {
+    element: document.querySelector('p')!,
+    evaluate: async () => false,
+    evaluateInFrames: async () => [false, true],
+  }
   hostedViews.add(writing as unknown as GuestView)
   const press = async (answer: string) => {
     // a double click

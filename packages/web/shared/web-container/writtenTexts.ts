@@ -16,9 +16,18 @@ export const hostedViews = new Set<GuestView>()
 /** A page that is busy for longer may hold one. */
 const patience = 3000
 
+const written = fieldsThat(`field.matches(':user-valid, :user-invalid')`)
+
 const holdsAny = (guest: GuestView) =>
   Promise.race([
-    ask(guest, fieldsThat(`field.matches(':user-valid, :user-invalid')`)),
+    Promise.all([
+      ask(guest, written),
+      // most portals have their forms in frames
+      Promise.resolve(guest.evaluateInFrames(written)).then(
+        answers => answers.includes(true),
+        () => false,
+      ),
+    ]).then(answers => answers.includes(true)),
     new Promise<boolean>(done => setTimeout(done, patience, true)),
   ])
 
