@@ -2,7 +2,6 @@ import { isTabView, viewsOf } from '#main/browser/tabs'
 import { askToLeave } from '#main/windows/askToLeave'
 import { saysYes } from '#main/windows/saysYes'
 import type { BrelView, BrelWindow, Shell } from '#main/types'
-import type { Page } from '#runtime/types'
 
 /** The browser asks a page before it is loaded anew, and not when its view closes. */
 const asksToStay = `(() => {
@@ -13,16 +12,15 @@ const asksToStay = `(() => {
   return event.defaultPrevented || Boolean(event.returnValue)
 })()`
 
-/** Until its first answer a site is silent, and so is a page: nobody has written anything there. */
-const isEmpty = ({ url }: Page) => !url || url.startsWith('about:blank')
-
 /** Whether tabs may be closed, with what their pages hold. One question at a time is open for each of them. */
 export function closingTabs(shell: Shell) {
   const questions = new Map<BrelView, Promise<boolean>>()
 
   async function judge(tab: BrelView) {
     const { webContents: page } = tab
-    if (page.closed || page.crashed || !(await saysYes(page, asksToStay, !isEmpty(page)))) return true
+    // one that waits for the next site is silent, too: that it may be left has been settled then
+    const whenLate = !page.loading
+    if (page.closed || page.crashed || !(await saysYes(page, asksToStay, whenLate))) return true
     return askToLeave(shell, tab.owner, page.title)
   }
 

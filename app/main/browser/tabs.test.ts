@@ -160,13 +160,14 @@ it('asks before it closes what the user has written in a page, by the tab or by 
 })
 
 it.each([
-  ['a busy page', { evaluate: () => new Promise(() => {}) }],
-  ['a frame', { evaluateInFrames: async () => [false, true] }],
-])('asks for what %s may hold', async (_, says) => {
+  ['a busy page', false, { evaluate: () => new Promise(() => {}) }],
+  ['a frame', false, { evaluateInFrames: async () => [false, true] }],
+  ['a page that waits for the next site', true, { evaluate: () => new Promise(() => {}), loading: true }],
+])('asks for what %s may hold, unless it may close: %s', async (_, mayClose, says) => {
   const window = await openWindow()
   const tab = Object.assign(await make(window, TabView), says)
   played.stage.answer(1)
-  expect(await ask(window, 'browser.mayCloseView', tab.id)).toBe(false)
+  expect(await ask(window, 'browser.mayCloseView', tab.id)).toBe(mayClose)
 })
 
 it.each([
