@@ -34,7 +34,9 @@ test('a request goes to the manager, who alone decides once, and its maker reads
   expect([await waiting(2004), await waiting(1001)]).toEqual([[['李四提交的休假申请', line]], []])
   const { data: read } = await ask(2004, '/lists?locale=en_US')
   expect(read).toMatchObject({
-    waiting: [{ title: '李四’s request: Leave', content: expect.stringMatching(/^Annual leave, 1 月/) }],
+    waiting: [
+      { title: '李四’s request: Leave', content: expect.stringMatching(/^Annual leave, Jan 4 – Jan 5, /) },
+    ],
   })
   expect((await ask(1001, `/document?id=${id}`)).code).toBe(404)
 

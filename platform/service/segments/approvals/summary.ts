@@ -1,7 +1,8 @@
 import { tenantOf } from '../../company/tenantOf'
 import type { Call } from '../../http/call'
 import { unmarked } from '../../http/markup'
-import { type Translate, translatorFor } from '../../pages/language'
+import { type Translate, languageOf, translator } from '../../pages/language'
+import { datesIn } from '../../work/titles'
 import type { WorkItem } from '../../work/workItems'
 import { type Field, formOf } from './forms'
 
@@ -30,7 +31,7 @@ export function summaryOf(fields: Field[], values: string[], t: Translate = text
 export function contentFor(call: Call, { id, content }: WorkItem): string {
   const { form: code = '', fields = [] } = call.backend.workItems.moreOf(id).document ?? {}
   const form = formOf(code, tenantOf(call))
-  if (!form) return content
+  const language = languageOf(call)
   const values = fields.map(([, value]) => value)
-  return summaryOf(form.fields, values, translatorFor(call))
+  return datesIn(form ? summaryOf(form.fields, values, translator(language)) : content, language)
 }
