@@ -3,6 +3,20 @@ export const printing = { isSpent: false }
 
 const presses = ['mousedown', 'touchend', 'keydown']
 
+/** The pages around a frame, as far as they are of its site. */
+function pagesAround() {
+  const found: Window[] = []
+  try {
+    for (let at: Window = window; at !== at.parent; found.push(at)) {
+      at = at.parent
+      void at.document
+    }
+  } catch {
+    // one of another site tells nothing
+  }
+  return found
+}
+
 /**
  * The browser's dialog locks the window with all its tabs. So after a print that nobody has clicked for the next one needs
  * a click.
@@ -12,11 +26,14 @@ export function pacePrints() {
   const renew = ({ isTrusted }: Event) => {
     if (isTrusted) printing.isSpent = false
   }
-  for (const name of presses) addEventListener(name, renew, true)
+  const listen = (page: Window) => presses.forEach(name => page.addEventListener(name, renew, true))
+  listen(window)
   window.print = () => {
     const isClicked = navigator.userActivation.isActive
     if (printing.isSpent && !isClicked) return
     printing.isSpent = !isClicked
+    // the button for the next print may stand there
+    if (printing.isSpent) pagesAround().forEach(listen)
     print()
   }
 }
