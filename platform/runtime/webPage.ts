@@ -54,9 +54,12 @@ export class WebPage extends EmbeddedPage {
   #files = { press: 0, left: 1 }
   /** Each is a question to the user, and a page could bury him in them. */
   async mayDownload() {
-    const opener = this.opener instanceof WebPage ? this.opener.#newestPress() : 0
-    const press = Math.max(...(await Promise.all([this.#newestPress(), opener])))
-    if (press > this.#files.press) this.#files = { press, left: mostFiles }
+    // a page that waits for the next site does not answer, and its file would wait with it
+    if (!this.#files.left) {
+      const opener = this.opener instanceof WebPage ? this.opener.#newestPress() : 0
+      const press = Math.max(...(await Promise.all([this.#newestPress(), opener])))
+      if (press > this.#files.press) this.#files = { press, left: mostFiles }
+    }
     if (!this.#files.left) return false
     this.#files.left--
     return true
