@@ -69,7 +69,7 @@ interface Asked {
 }
 
 /** What the browser tells of a link or a form, which the page opens or leads a window to by its own call then. */
-type Handed = Pick<OpenRequest, 'disposition' | 'referrer' | 'postBody'>
+type Wish = Pick<OpenRequest, 'disposition' | 'referrer' | 'postBody'>
 
 /** Milliseconds. Nothing may go out by a later click, as the page may no longer have the window that it was for. */
 const handedLasts = 30_000
@@ -81,7 +81,7 @@ const handedLasts = 30_000
 export class Openings {
   readonly #asked: Asked[] = []
   /** By address: of two that wait for a window the later one counts. */
-  readonly #handed = new Map<string, Handed>()
+  readonly #handed = new Map<string, Wish>()
   /** Links clicked with the middle button, or while a key was held. The browser does not say who has done so. */
   readonly #links = new Map<string, Promise<number>>()
 
@@ -176,14 +176,14 @@ export class Openings {
     return { click: await (asked ? asked.pressed : this.#takeLink(url)), isHeld: asked?.isHeld ?? false }
   }
 
-  hand(url: string, request: Handed) {
-    this.#handed.set(url, request)
-    setTimeout(() => this.#handed.get(url) === request && this.#handed.delete(url), handedLasts).unref()
+  hand(url: string, wish: Wish) {
+    this.#handed.set(url, wish)
+    setTimeout(() => this.#handed.get(url) === wish && this.#handed.delete(url), handedLasts).unref()
   }
   takeHanded(url: string) {
-    const request = this.#handed.get(url)
+    const wish = this.#handed.get(url)
     this.#handed.delete(url)
-    return request
+    return wish
   }
 
   async #takeLink(url: string) {

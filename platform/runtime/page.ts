@@ -14,6 +14,7 @@ import { PageDialogs } from '#runtime/pageDialogs'
 import type { Paused } from '#runtime/requests'
 import type {
   Bounds,
+  FormContent,
   LoadFailure,
   LoadOptions,
   OpenRequest,
@@ -25,7 +26,7 @@ import type {
 } from '#runtime/types'
 
 export type Dialog = ProtocolEvents['Page.javascriptDialogOpening'][0]
-type Leave = boolean | NonNullable<LoadOptions['post']>
+type Leave = boolean | FormContent
 export type DialogAnswer = { accept: boolean; promptText?: string }
 
 const editCommands = {

@@ -2,7 +2,7 @@ import { isSameSite } from '#constant/serviceOrigins'
 import { type Channel, binary } from '#runtime/browser/connection'
 import { joinHeaders, valueOf } from '#runtime/headers'
 import type { Paused } from '#runtime/requests'
-import type { LoadOptions } from '#runtime/types'
+import type { FormContent } from '#runtime/types'
 
 /** As requests name it: the place within the page stays with the browser. */
 export const withoutPlace = (url: string) => url.replace(/#.*/s, '')
@@ -17,7 +17,7 @@ export class PlannedLoad {
   #saved?: string
 
   /** How a request goes out as a form. */
-  sendForm({ requestId, request: { url, headers } }: Paused, form: NonNullable<LoadOptions['post']>) {
+  sendForm({ requestId, request: { url, headers } }: Paused, form: FormContent) {
     const { body, contentType = 'application/x-www-form-urlencoded', origin, withheld = [] } = form
     this.#sent = { requestId, from: [url, origin].map(hostOf) }
     const cookies = valueOf(headers, 'Cookie')?.split('; ') ?? []

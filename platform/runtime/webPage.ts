@@ -10,7 +10,7 @@ import { type Dialog, type DialogAnswer, failureOf, type ShownPage } from '#runt
 import type { Paused } from '#runtime/requests'
 import type { Target } from '#runtime/targets'
 import type { BrowserSession } from '#runtime/session'
-import type { LoadOptions, PageEvents, PageKind } from '#runtime/types'
+import type { FormContent, LoadOptions, PageEvents, PageKind } from '#runtime/types'
 
 /** Milliseconds. Pages lead each other on, and thousands of loads at once would stop the browser: the last one counts. */
 const betweenLoads = 50
@@ -21,7 +21,7 @@ const mostFiles = 20
 /** `post` is there when the shell has sent it: the browser knows of no form then, and would send none again. */
 interface SentForm {
   url: string
-  post?: LoadOptions['post']
+  post?: FormContent
 }
 
 /** Photos may be in them. */

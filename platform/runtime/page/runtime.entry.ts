@@ -29,7 +29,7 @@ import { Port } from '#runtime/page/port'
 import { saveLinks } from '#runtime/page/savedLinks'
 import { noteSentForm } from '#runtime/page/sentForm'
 import { offerViews } from '#runtime/page/views'
-import { WebViews } from '#runtime/page/webViews'
+import { ViewElements } from '#runtime/page/viewElements'
 import { windowDesk } from '#runtime/page/windowDesk'
 
 /**
@@ -104,12 +104,12 @@ export default function start(
   const expose = (members: object) => void Object.assign(window, members)
   expose(calls)
   replaceNotices(noticeDesk(port))
-  const webViews = new WebViews(port)
+  const elements = new ViewElements(port)
   catchNewWindows(port)
   stayAtHome(port)
   holdFocus()
   if (window.parent === window) {
-    offerViews(port, webViews)
+    offerViews(port, elements)
     offerMenus(port)
     offerPictures(port)
     matchBorder()
@@ -123,7 +123,7 @@ export default function start(
     ...createFiles(port, receive),
     displayStream: display => streamDisplay(port, display),
     sendLarge: new LargeRequests(port).send,
-    createGuest: options => webViews.open(options),
+    createGuest: options => elements.open(options),
   }
 }
 

@@ -1,7 +1,7 @@
 import type { PageStart, ViewPlace } from '#runtime/messageForm'
 import { layer } from '#runtime/page/layer'
 import type { Port } from '#runtime/page/port'
-import type { WebViews } from '#runtime/page/webViews'
+import type { ViewElements } from '#runtime/page/viewElements'
 
 declare global {
   interface Element {
@@ -11,7 +11,7 @@ declare global {
 }
 
 /** The views that the shell lays over this window. */
-export function offerViews(port: Port, webViews: WebViews) {
+export function offerViews(port: Port, elements: ViewElements) {
   const views = new Map<string, HTMLElement>()
 
   const place = (token: string, { bounds, right, bottom, visible, level }: ViewPlace) => {
@@ -36,7 +36,7 @@ export function offerViews(port: Port, webViews: WebViews) {
 
   port.offer({
     addWebView: (token: string, partition: string, where: ViewPlace) =>
-      add(token, webViews.make(token, partition), where),
+      add(token, elements.make(token, partition), where),
     addOwnView(token: string, where: ViewPlace) {
       const frame = document.createElement('iframe')
       frame.name = token

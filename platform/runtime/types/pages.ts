@@ -8,10 +8,19 @@ import type { Window } from './windows'
  */
 export type PageKind = 'own' | 'tab' | 'web' | 'guest'
 
+/** What a form sends. */
+export interface FormContent {
+  body: Uint8Array
+  contentType?: string
+  /** Of the page whose form it is. */
+  origin?: string
+  /** Cookies that do not go along with a form of that site. */
+  withheld?: string[]
+}
+
 export interface LoadOptions {
   referrer?: string
-  /** `origin`: of the page whose form it is. `withheld`: cookies that do not go along with a form of that site. */
-  post?: { body: Uint8Array; contentType?: string; origin?: string; withheld?: string[] }
+  post?: FormContent
   userAgent?: string
 }
 
@@ -153,7 +162,7 @@ export interface OpenRequest {
   referrer: string
   /** He has clicked for it. One click is good for one window. */
   byUser: boolean
-  postBody?: { body: Uint8Array; contentType: string; origin?: string; withheld?: string[] }
+  postBody?: FormContent
 }
 
 /** Where the user asked for a menu. The page's own menu handling comes first and may swallow it. */

@@ -73,7 +73,7 @@ function hold(window: NewWindowEvent['window'], partition: string) {
 }
 
 /** The web views of this page, by the token that the shell knows them by. */
-export class WebViews {
+export class ViewElements {
   readonly #elements = new Map<string, ControlledFrame>()
 
   constructor(private readonly port: Port) {
