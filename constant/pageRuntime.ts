@@ -16,7 +16,7 @@ export interface PageRuntime {
   /** Messages of the shell; answers the function that ends it. */
   on(channel: string, listener: (...args: unknown[]) => void): () => void
   /** Members of `window` for the page's code. Web pages get copies, whose functions run here; getters stay live. */
-  expose(members: object): void
+  expose(members: ExposedMembers): void
   /** What `open` of the page's code does: the shell hears that the page wants a window. */
   openWindow(url?: string | URL, frameName?: string, features?: string): void
   /** Web pages: shows another address in a window that this page knows, by the number of the page there. */
@@ -40,6 +40,31 @@ export interface PageRuntime {
   sendLarge(request: LargeRequest): Promise<LargeAnswer>
   /** Own pages: a web view to put among the elements. */
   createGuest(options: GuestOptions): GuestView
+}
+
+/** What the preload of a web page knows of a window that the page has opened. */
+export interface OpenedWindow {
+  readonly closed: boolean
+  close(): void
+  focus(): void
+  postMessage(data: unknown, target?: unknown): void
+  /** Leads it on to another page. */
+  load(address: string): void
+  /** Its page shall know nothing of this one. */
+  disown(): void
+  /** Its number, once it is there. */
+  readonly page: number | undefined
+}
+
+/** The page's code gets windows like the browser's, which the runtime makes of these. */
+export interface PageWindows {
+  /** Nothing where the page may not speak to the window. */
+  open(address: string, name?: string, features?: string): OpenedWindow | null
+  /** Of a page that is there already, by its number. */
+  windowAt(page: number): OpenedWindow
+}
+export interface ExposedMembers extends Partial<PageWindows> {
+  [name: string]: unknown
 }
 
 /** Own pages: files were pasted. The paste itself comes in a moment, once it is known where they lie. */

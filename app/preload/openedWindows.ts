@@ -1,4 +1,5 @@
 import type { BrowserPageMessages } from '#constant/channels/browser'
+import type { OpenedWindow } from '#constant/pageRuntime'
 import type { SessionStorageSnapshot } from '#constant/records'
 
 /** What becomes of a window that the page has asked for. */
@@ -57,8 +58,7 @@ export function createOpenedWindows({
     let isClosed = false
     let next = ''
     const leadOn = () => void (next && page !== undefined && lead(page, next))
-    const view = {
-      /** Its number, once it is there. */
+    const view: OpenedWindow = {
       get page() {
         return page
       },
@@ -76,12 +76,10 @@ export function createOpenedWindows({
       },
       /** A page that does so by itself would keep the user from all others. */
       focus: () => void (lastClick() && request('browser.focusView')),
-      /** Leads it on to another page. */
       load(address: string) {
         next = address
         leadOn()
       },
-      /** From now on that page knows nothing of this one. */
       disown: () => disown(id),
     }
     const bind = (webContentsId?: number) => {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
+import type { OpenedWindow } from '#constant/pageRuntime'
 import { createOpenCall } from '#runtime/page/openCall'
-import type { OpenedWindow } from '#runtime/page/writtenWindow'
 
 let written: Blob[]
 let asked: string[]

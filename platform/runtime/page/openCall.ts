@@ -1,7 +1,7 @@
+import type { PageWindows } from '#constant/pageRuntime'
 import type { OtherWindows } from '#runtime/page/otherWindows'
-import { createWrittenWindow, type OpenedWindow } from '#runtime/page/writtenWindow'
+import { createWrittenWindow } from '#runtime/page/writtenWindow'
 
-export type Open = (address: string, name?: string, features?: string) => OpenedWindow | null
 /** What is done through its answer counts for the click of now, though it comes later. */
 export type KeepClick = () => (go: () => void) => void
 
@@ -48,7 +48,7 @@ function placeNamed(name = '') {
  * know its windows by the same names.
  */
 export function createOpenCall(
-  open: Open,
+  open: PageWindows['open'],
   keepClick: KeepClick,
   others?: OtherWindows,
   named = new Map<string, ReturnType<typeof createWrittenWindow>>(),

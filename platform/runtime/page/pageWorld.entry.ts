@@ -1,7 +1,8 @@
+import type { ExposedMembers, PageWindows } from '#constant/pageRuntime'
 import { Crossing } from '#runtime/page/crossing'
 import { replaceNotices } from '#runtime/page/notices'
-import { createOpenCall, type KeepClick, type Open } from '#runtime/page/openCall'
-import { OtherWindows, type WindowCalls, type WindowDesk } from '#runtime/page/otherWindows'
+import { createOpenCall, type KeepClick } from '#runtime/page/openCall'
+import { OtherWindows, type WindowDesk } from '#runtime/page/otherWindows'
 import type { WindowChange, WindowUse } from '#runtime/messageForm'
 import { tellUsedClicks } from '#runtime/page/savedLinks'
 import { pacePrints, printing } from '#runtime/page/printing'
@@ -24,18 +25,22 @@ function pressedFrame(at: Window = window): Window {
   }
 }
 
+/** The client's own calls, of which `connectWindows` makes the page's. */
+const given: Partial<PageWindows> = {}
+
 /** What the client's world does to the world of a web page's own code. */
 const pageWorld = {
   /** On the page's `window`. */
-  define: (members: object) => void Object.assign(window, members),
+  define({ open = given.open, windowAt = given.windowAt, ...members }: ExposedMembers) {
+    Object.assign(given, { open, windowAt })
+    Object.assign(window, members)
+  },
   replaceNotices,
-  /** Once the client's own calls stand there: `open`, and those to windows that are open already. */
+  /** Once all is defined. */
   connectWindows(keepClick: KeepClick, desk: WindowDesk, opener?: number) {
-    const given = window as { windowAt?: (page: number) => WindowCalls }
     others = new OtherWindows(desk, given.windowAt!)
-    delete given.windowAt
     others.nameSources()
-    const way: Way = [window.open.bind(window) as Open, keepClick, others, new Map()]
+    const way: Way = [given.open!, keepClick, others, new Map()]
     Object.defineProperty(window, place, { value: way })
     replaceOpen(way)
     if (opener) window.opener = others.windowAt(opener)

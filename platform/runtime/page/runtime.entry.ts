@@ -1,4 +1,4 @@
-import type { PageRuntime } from '#constant/pageRuntime'
+import type { ExposedMembers, PageRuntime } from '#constant/pageRuntime'
 import { emptyPage, internal, type PageStart } from '#runtime/messageForm'
 import { holdFocus } from '#runtime/page/heldFocus'
 import { LargeRequests } from '#runtime/page/largeRequests'
@@ -149,7 +149,7 @@ function startOfView() {
 
 /** The world of the page's code begins when the preload has run, and finds all that it has exposed. */
 function exposure(port: Port, { calls, keepClick, by }: ReturnType<typeof windowCalls>, opener?: number) {
-  const exposed: object[] = [calls]
+  const exposed: ExposedMembers[] = [calls]
   Crossing.ofClient<PageWorld>(page => {
     page.replaceNotices(noticeDesk(port))
     exposed.forEach(page.define)
@@ -160,5 +160,5 @@ function exposure(port: Port, { calls, keepClick, by }: ReturnType<typeof window
         by(click, () => page.openWindow(address, name)),
     })
   })
-  return (members: object) => void exposed.push(members)
+  return (members: ExposedMembers) => void exposed.push(members)
 }

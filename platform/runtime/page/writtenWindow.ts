@@ -1,19 +1,7 @@
+import type { OpenedWindow } from '#constant/pageRuntime'
 import { createLocation, type OtherWindows } from '#runtime/page/otherWindows'
 import { printing } from '#runtime/page/printing'
 import { createWrittenPage } from '#runtime/page/writtenPage'
-
-/** What the client knows of a window that was opened. Nothing where the page may not speak to it. */
-export interface OpenedWindow {
-  readonly closed: boolean
-  close(): void
-  focus(): void
-  postMessage(data: unknown, target?: unknown): void
-  load?(address: string): void
-  /** Its page shall know nothing of this one. */
-  disown?(): void
-  /** Its number, once it is there. */
-  readonly page?: number
-}
 
 /** To the page in the window, by the address that only it and its opener know. */
 type Task = { address: string } | 'print' | 'close'
@@ -84,8 +72,7 @@ export function createWrittenWindow(
     while (isLoaded && tasks.length) {
       const task = tasks.shift()!
       // the shell leads it to other pages, as it knows what a form sends there
-      if (typeof task === 'object' && !task.address.startsWith('blob:') && opened?.load)
-        opened.load(task.address)
+      if (typeof task === 'object' && !task.address.startsWith('blob:') && opened) opened.load(task.address)
       else line?.postMessage(task)
       if (typeof task === 'object') follow(task.address)
     }
@@ -102,7 +89,7 @@ export function createWrittenWindow(
     clearTimeout(writing)
     writing = undefined
     if (line) tell({ address })
-    else if (opened?.load) opened.load(address)
+    else if (opened) opened.load(address)
     else {
       opened = null
       follow(address)
@@ -112,7 +99,7 @@ export function createWrittenWindow(
   }
   function disown() {
     isDisowned = true
-    opened?.disown?.()
+    opened?.disown()
   }
   function showWritten() {
     show(URL.createObjectURL(new Blob([withBase(page.text())], { type: 'text/html;charset=utf-8' })))
