@@ -5,6 +5,7 @@ import type { Downloads } from '#runtime/downloads'
 import type { Drawings } from '#runtime/drawings'
 import type { Helper } from '#runtime/helper'
 import type { Messages } from '#runtime/messages'
+import type { Openers } from '#runtime/openers'
 import type { ShownPage } from '#runtime/page'
 import type { Preloads } from '#runtime/preload'
 import type { Processes } from '#runtime/processes'
@@ -26,6 +27,7 @@ export interface Core {
   readonly preloads: Preloads
   readonly requests: Requests
   readonly webViews: WebViews
+  readonly openers: Openers
   readonly windows: ShownWindows
   readonly helper: Helper
   readonly downloads: Downloads

@@ -6,7 +6,7 @@ import type { Core } from '#runtime/core'
 import { Emitter } from '#runtime/emitter'
 import { RuntimeError } from '#runtime/errors'
 import type { Frame, Frames } from '#runtime/frames'
-import type { PageStart, ToPage, WindowChange } from '#runtime/messageForm'
+import type { PageStart, ToPage } from '#runtime/messageForm'
 import { netErrorCode } from '#runtime/netErrors'
 import { clientWorld, lineNames } from '#runtime/preload'
 import type { BrowserSession } from '#runtime/session'
@@ -48,9 +48,6 @@ const failureReason = `new Promise(done => {
 
 /** Nobody drops more, and each is a question to the browser. */
 const mostFiles = 10_000
-
-/** Milliseconds for which a page waits before it leads its opener on: as a rule its document is there by then. */
-const longestPart = 1000
 
 /** Milliseconds. A page that answers later is taken for one that stands still. */
 const longestScript = 5000
@@ -125,58 +122,14 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     return { id: this.id, kind: this.kind, data: this.data, opener }
   }
 
-  opener: ShownPage | undefined
-  /** What the opener calls this window. */
-  #mark: string | undefined
-  /** Windows that must not know this page. */
-  readonly #disowned = new Set<string>()
-  #firstLoad: Promise<unknown> | undefined
-  /** Ends once the present document has no hold of a page that wants none. */
-  parted: Promise<unknown> = Promise.resolve()
-
-  get knowsOpener() {
-    return Boolean(this.opener && this.#mark && !this.opener.#disowned.has(this.#mark))
+  get opener(): ShownPage | undefined {
+    return this.core.openers.of(this)
+  }
+  get knowsOpener(): boolean {
+    return this.core.openers.isKnown(this)
   }
   setOpener(opener: Page, mark?: string) {
-    this.#firstLoad = new Promise<void>(done => this.once('started', done))
-    this.opener = opener as ShownPage
-    this.#mark = mark
-    this.on('loaded', () => opener.origin === this.origin && this.#tellOpener('loaded'))
-    this.on('closed', () => this.#tellOpener('closed'))
-    opener.on('closed', () => this.tellPage('windowChanged', opener.id, 'closed'))
-    this.#preloadChange = this.installPreload().catch(() => {})
-  }
-  #tellOpener(change: WindowChange) {
-    this.opener?.tellPage('windowChanged', this.id, change)
-  }
-  disown(mark: string) {
-    this.#disowned.add(mark)
-    for (const page of this.core.pages.values()) {
-      if (page.opener !== this || page.#mark !== mark) continue
-      const tell = () => page.tellPage('windowChanged', this.id, 'closed')
-      tell()
-      // its document may have begun, and hear nothing yet
-      page.once('domReady', tell)
-      page.#preloadChange = page.installPreload().catch(() => {})
-    }
-  }
-
-  async #policy() {
-    const { status } = await this.channel.send('Network.getSecurityIsolationStatus', {
-      frameId: this.frameId,
-    })
-    return status.coop?.value ?? 'UnsafeNone'
-  }
-  /** A document may want to be apart from those of other sites, and then neither window knows the other one. */
-  async #part(opener: ShownPage) {
-    // the browser may still tell of the document before
-    await Promise.race([new Promise<void>(done => this.once('domReady', done)), sleep(longestPart)])
-    const [own, other] = await Promise.all([this.#policy(), opener.#policy()])
-    const isApart = own === other ? own !== 'UnsafeNone' && this.origin !== opener.origin : true
-    if (!isApart || (own === 'UnsafeNone' && other === 'SameOriginAllowPopups')) return
-    this.#tellOpener('closed')
-    if (this.#mark !== undefined) opener.disown(this.#mark)
-    this.opener = undefined
+    this.core.openers.set(this, opener as ShownPage, mark)
   }
 
   get answersForm() {
@@ -263,9 +216,7 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     this.droppedPaths = Promise.resolve([])
     this.crashed = false
     this.url = unreachableUrl ?? url + urlFragment
-    if (!this.url.startsWith('about:blank')) this.#tellOpener('shown')
-    // what a page has written has the rules of that page
-    if (this.opener && /^https?:/.test(url)) this.parted = this.#part(this.opener).catch(() => {})
+    this.core.openers.navigated(this, url)
     this.#failure = unreachableUrl ? this.tellFailure(unreachableUrl) : undefined
     if (!unreachableUrl) void this.tellNavigation(false)
   }
@@ -413,12 +364,6 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
     else if (loaderId !== this.#loadedId) await this.whenLoaded()
   }
 
-  /** Another page leads it on: from the page for which it was opened, which would come last otherwise. */
-  async lead(url: string, options: LoadOptions) {
-    await this.#firstLoad
-    await this.load(url, options)
-  }
-
   /** The address lies within the present document: the browser loads nothing. */
   protected async stepped() {}
 
@@ -439,6 +384,11 @@ export abstract class ShownPage extends Emitter<PageEvents> implements Page {
 
   setData(data: unknown) {
     this.data = data
+    this.renewPreload()
+  }
+
+  /** After a change of what it starts with. */
+  renewPreload() {
     this.#preloadChange = this.installPreload().catch(() => {})
   }
 

@@ -13,7 +13,7 @@ import { fileAddress } from '#runtime/localFiles'
 import { Messages } from '#runtime/messages'
 import { takeNotices } from '#runtime/notices'
 import { takeReports } from '#runtime/pageReports'
-import { connectOpeners } from '#runtime/openers'
+import { connectOpeners, Openers } from '#runtime/openers'
 import { Preloads } from '#runtime/preload'
 import { Processes } from '#runtime/processes'
 import { Requests } from '#runtime/requests'
@@ -72,6 +72,7 @@ export async function takeBrowser(launched: LaunchedBrowser, options: RuntimeOpt
     sessions.set(partition, session)
     return session
   }
+  core.openers = new Openers(core)
   core.requests = new Requests(core)
   core.requests.setServiceOrigins(options.serviceOrigins ?? [])
   core.processes = new Processes(core)
