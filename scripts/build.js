@@ -112,7 +112,7 @@ async function compile(folder) {
   const common = { logLevel: 'warn', root, publicDir: false }
   const withConfig = (file, outDir) =>
     vite.build({ logLevel: 'warn', configFile: join(root, file), build: { outDir: join(folder, outDir) } })
-  const preloads = ['app/preload', 'platform/runtime/page'].flatMap(folder =>
+  const preloads = ['app/preload', 'platform/runtime/inPage'].flatMap(folder =>
     readdirSync(join(root, folder))
       .filter(name => name.endsWith('.entry.ts'))
       .map(name => join(folder, name)),

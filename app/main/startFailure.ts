@@ -1,5 +1,5 @@
 import { errorText } from '#constant/errorText'
-import { isOutOfRoom } from '#runtime/diskRoom'
+import { isOutOfRoom } from '#runtime/downloads/diskRoom'
 import { openDesktop } from '#runtime/desktop/openDesktop'
 import { RuntimeError } from '#runtime/errors'
 import type { Dialogs } from '#runtime/types'

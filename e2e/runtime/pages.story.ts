@@ -10,7 +10,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { drawingAddress } from '#constant/drawings'
 import type { Page, Runtime, Window } from '#runtime'
 import { crashFolder } from '#runtime/browser/storage'
-import { longestOfWebPage } from '#runtime/pieces'
+import { longestOfWebPage } from '#runtime/messages/pieces'
 import { loaded, next, onEverySurface, until } from './stage'
 
 /** A sound file of so many seconds. */

@@ -3,7 +3,7 @@ import { rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { formatDate } from '#main/formatDate'
 import type { BrelWindow, Shell } from '#main/types'
-import { renameFile } from '#runtime/renameFile'
+import { renameFile } from '#runtime/downloads/renameFile'
 
 /** What it replaces stays until all of it is there: a full disk takes half a picture. */
 async function write(path: string, picture: Uint8Array) {

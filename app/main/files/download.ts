@@ -7,8 +7,8 @@ import type { DownloadOrder, DownloadOutcome } from '#constant/channels/files'
 import { errorText } from '#constant/errorText'
 import { partPath } from '#constant/fileNames'
 import { readText } from '#constant/readBeginning'
-import { isOutOfRoom } from '#runtime/diskRoom'
-import { placeFile } from '#runtime/placeFile'
+import { isOutOfRoom } from '#runtime/downloads/diskRoom'
+import { placeFile } from '#runtime/downloads/placeFile'
 
 /** Without a sign of life for so long, an attempt is given up. */
 const silence = 60_000

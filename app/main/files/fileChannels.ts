@@ -7,7 +7,7 @@ import { scan } from '#main/files/scan'
 import { removablePaths, wholePath } from '#main/files/wholePath'
 import { isWin } from '#main/platform'
 import type { Shell } from '#main/types'
-import { ensureFolder } from '#runtime/ensureFolder'
+import { ensureFolder } from '#runtime/downloads/ensureFolder'
 import { readKey } from '#runtime/desktop/windows/registryTool'
 
 const exists = async (path: string) => {

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, open, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { renameFile } from '#runtime/renameFile'
+import { renameFile } from '#runtime/downloads/renameFile'
 
 /** Replaces a file at once: whoever reads it, also after a crash, finds the old text or the new one. */
 export async function writeWhole(path: string, text: string): Promise<void> {

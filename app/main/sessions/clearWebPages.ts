@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises'
 import type { BrelWindow, Shell } from '#main/types'
 import { parked } from '#main/views/shellView'
 import { otherFolders } from '#runtime/browser/storage'
-import { packageOrigin } from '#runtime/packages'
+import { packageOrigin } from '#runtime/requests/packages'
 
 /** The assistant's pages stand there among those of applications. */
 const assistantPartition = 'persist:webview'

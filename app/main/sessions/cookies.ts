@@ -2,7 +2,7 @@ import { BrowserMode } from '#constant/browserKinds'
 import { pageOrigins, serviceOrigins } from '#constant/serviceOrigins'
 import { servicePlaces } from '#main/settings/servicePlaces'
 import type { BrelWindow, Sessions, Shell } from '#main/types'
-import { copiesFor } from '#runtime/cookies'
+import { copiesFor } from '#runtime/requests/cookies'
 import type { Cookie, Session } from '#runtime/types'
 
 type CookieSender = Pick<Sessions, 'copyCookies' | 'sendCookiesToBrelWindow' | 'sendCookiesToWebContents'>

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import type { Channel } from '#runtime/browser/connection'
 import type { FixedFiles } from '#runtime/browser/pageServer'
 import { restrictedBy, RuntimeError } from '#runtime/errors'
-import { emptyPage } from '#runtime/messageForm'
+import { emptyPage } from '#runtime/messages/messageForm'
 
 /**
  * The client's pages run as an installed "isolated web app": that gives frameless windows, web views with

@@ -5,7 +5,7 @@ import { forgetZoom, isolatedAppOrigin, provideApp } from '#runtime/browser/inst
 import { isolatedAppFiles, isolatedAppHosts, permitOwnPages } from '#runtime/browser/isolatedApp'
 import { servePages } from '#runtime/browser/pageServer'
 import { type BrowserProcess, checkFree, isHeld, readDebugPort, startBrowser } from '#runtime/browser/process'
-import { hasRoom } from '#runtime/diskRoom'
+import { hasRoom } from '#runtime/downloads/diskRoom'
 import { RuntimeError } from '#runtime/errors'
 import type { LaunchOptions } from '#runtime/types'
 

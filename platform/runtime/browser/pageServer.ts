@@ -2,7 +2,7 @@ import { readFileSync, realpathSync, statSync } from 'node:fs'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join, sep } from 'node:path'
-import { mediaType } from '#runtime/mediaType'
+import { mediaType } from '#runtime/requests/mediaType'
 
 export interface PageServer {
   readonly port: number

@@ -11,7 +11,7 @@ import { behindLauncher } from '#runtime/browser/machine'
 import { crashPlace } from '#runtime/browser/storage'
 import { switchesFor } from '#runtime/browser/switches'
 import { localeFor } from '#runtime/desktop/systemLocale'
-import { hasRoom } from '#runtime/diskRoom'
+import { hasRoom } from '#runtime/downloads/diskRoom'
 import { restrictedBy, RuntimeError } from '#runtime/errors'
 import type { BrowserEnd, LaunchOptions } from '#runtime/types'
 

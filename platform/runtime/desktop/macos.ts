@@ -15,7 +15,7 @@ import { keyInKeychain } from '#runtime/desktop/macos/secretKey'
 import { createSignatureOf } from '#runtime/desktop/macos/signature'
 import { createUsageSampler } from '#runtime/desktop/processUsage'
 import { runTool } from '#runtime/desktop/runTool'
-import { BrowserNotifications } from '#runtime/browserNotifications'
+import { BrowserNotifications } from '#runtime/desktop/browserNotifications'
 import type { Desktop } from '#runtime/types'
 import source from './macos/host.js?raw'
 

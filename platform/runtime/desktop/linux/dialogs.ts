@@ -7,7 +7,7 @@ import { runTool } from '#runtime/desktop/runTool'
 import { localeFor } from '#runtime/desktop/systemLocale'
 import { RuntimeError } from '#runtime/errors'
 import type { Dialogs, FileFilter, Window } from '#runtime/types'
-import type { ShownWindow } from '#runtime/window'
+import type { ShownWindow } from '#runtime/windows/window'
 
 /** Between paths: no path holds it. */
 const separator = '\u{1F}'
