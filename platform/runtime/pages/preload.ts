@@ -12,9 +12,10 @@ export const lineNames = { send: `__send_${suffix}`, receive: `__receive_${suffi
 export const clientWorld = 'client'
 
 /** Built beside the other preloads; found from the built shell, else from the sources. */
-const folder = ['../preload', '../../../dist/preload']
-  .map(place => join(import.meta.dirname, place))
-  .find(place => existsSync(join(place, 'runtime.js')))!
+const folder =
+  ['../preload', '../../../dist/preload']
+    .map(place => join(import.meta.dirname, place))
+    .find(place => existsSync(join(place, 'runtime.js'))) ?? ''
 const runtimeFile = join(folder, 'runtime.js')
 const pageWorldFile = join(folder, 'pageWorld.js')
 
