@@ -1898,6 +1898,8 @@ const table: LanguageTable = {
   您已不是群主: 'You no longer own this group',
   该成员已不在群中: 'This member has left the group',
   '文件未发送，您已不在该群中': 'The file was not sent. You are no longer in the group',
+  '机器人尚未答复，您的请求可能已经执行，请先确认，不要重复提交':
+    'The robot has not answered yet. Your request may have been carried out: please check before you repeat it.',
   '您写的内容尚未发送，是否复制？': 'What you wrote was not sent. Copy it?',
   '正在退出登录...': 'Logging out...',
   您已在其他设备上退出本机的登录: 'You have logged out this device from another one',

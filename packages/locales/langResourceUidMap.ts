@@ -1785,6 +1785,7 @@ const langResourceUidMap: Readonly<Record<string, string>> = {
   您已不是群主: 'UID:P_XTPC-FE_0249F68D79487A71',
   该成员已不在群中: 'UID:P_XTPC-FE_82BFAA5B467A723F',
   '文件未发送，您已不在该群中': 'UID:P_XTPC-FE_8D3C453A6E340E2C',
+  '机器人尚未答复，您的请求可能已经执行，请先确认，不要重复提交': 'UID:P_XTPC-FE_C93DACE4AA41FE76',
   '您写的内容尚未发送，是否复制？': 'UID:P_XTPC-FE_969EBE19962E9652',
   '正在退出登录...': 'UID:P_XTPC-FE_1F49456D300BB1F7',
   您已在其他设备上退出本机的登录: 'UID:P_XTPC-FE_3158D15DF711F275',

@@ -120,3 +120,15 @@ it('speaks as the chosen robot, and leads to where the group’s robots are mana
   document.body.click()
   expect(panel.emitted('close')).toHaveLength(1)
 })
+
+it('says of a robot that it has not answered yet when the panel closes, and then alone', async () => {
+  const given = { sceneOfVpa: 'robot_ai', currentAiRbt: robot }
+  for (const isBusy of [false, true]) {
+    const { panel, say } = await open(given)
+    await say('robot_ai/waiting', { isBusy: true })
+    await say('robot_ai/waiting', { isBusy })
+    panel.unmount()
+    await flushPromises()
+    expect(document.body.textContent!.includes('可能已经执行')).toBe(isBusy)
+  }
+})
