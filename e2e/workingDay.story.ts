@@ -40,6 +40,7 @@ beforeAll(async () => {
     startMember(service.url, 1001, { screen }),
     startMember(service.url, 2001),
   ])
+  writeFileSync(join(li.profile, 'publisher.json'), JSON.stringify(service.publisher))
 }, 120_000)
 afterAll(async () => {
   await Promise.all([zhang?.stop(), li?.stop()])
