@@ -124,6 +124,7 @@ it('leads from an invitation or a reminder to the calendar, and begins a new app
     await expect.poll(titles).toHaveLength(left)
     await press('我知道了')
   }
+  await expect.poll(titles).toEqual([])
   const soon = Math.ceil(Date.now() / 1000) + 600
   const times = { startTime: soon, endTime: soon + 1800 }
   const own = new TestClient(service)
