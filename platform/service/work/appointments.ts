@@ -16,7 +16,8 @@ CREATE TABLE IF NOT EXISTS appointment (
   members TEXT NOT NULL,
   tenant TEXT NOT NULL,
   groupId INTEGER NOT NULL,
-  reminder INTEGER NOT NULL DEFAULT 15
+  reminder INTEGER NOT NULL DEFAULT 15,
+  series INTEGER NOT NULL DEFAULT 0
 );
 CREATE TABLE IF NOT EXISTS cancelledTime (
   appointment INTEGER NOT NULL,
@@ -46,6 +47,8 @@ export interface Appointment {
   groupId: number
   /** How many minutes before its time people are reminded; -1: never. */
   reminder: number
+  /** The number of the weekly one of which it was a date, until that was changed alone; 0 without one. */
+  series: number
 }
 
 export type NewAppointment = Pick<Appointment, 'creator' | 'title' | 'startTime' | 'endTime'> &
@@ -147,6 +150,14 @@ export class Appointments {
       .flatMap(row => this.occurrences(row, from, to))
   }
 
+  /** The dates of a weekly one that were changed alone, and have not become weekly themselves. */
+  changedDatesOf(id: string): Appointment[] {
+    return this.database
+      .prepare<[string], Row>('SELECT * FROM appointment WHERE series = ? AND weekly = 0')
+      .all(id)
+      .map(read)
+  }
+
   /** Without the times at which a weekly one does not take place. */
   private occurrences(row: Row, from: number, to: number): Appointment[] {
     const cancelled = this.cancelledTimes(String(row.id))
@@ -189,6 +200,7 @@ export class Appointments {
       tenant: ownTenant,
       groupId: 0,
       reminder: 15,
+      series: 0,
       ...given,
     }
     const { id = null, allDay, weekly, members } = appointment
@@ -196,9 +208,9 @@ export class Appointments {
       .prepare(
         `INSERT OR REPLACE INTO appointment
           (id, creator, title, place, notes, startTime, endTime, allDay, weekly, meetingCode, members, tenant,
-          groupId, reminder)
+          groupId, reminder, series)
          VALUES (@id, @creator, @title, @place, @notes,
-         @startTime, @endTime, @allDay, @weekly, @meetingCode, @members, @tenant, @groupId, @reminder)`,
+         @startTime, @endTime, @allDay, @weekly, @meetingCode, @members, @tenant, @groupId, @reminder, @series)`,
       )
       .run({
         ...appointment,

@@ -105,8 +105,8 @@ export const calendarRoutes: Routes = {
   'POST /zul-wh/schedule/save': save,
   'POST /zul-wh/schedule/cancel': call => {
     const found = ownIn(call)
-    cancel(call, found, Number(call.text('time')))
-    refreshCalendars(call.backend, found)
+    const members = cancel(call, found, Number(call.text('time')))
+    refreshCalendars(call.backend, { ...found, members })
     return {}
   },
   /** Colleagues learn when somebody is busy, and not with what. */

@@ -15,6 +15,15 @@ const kinds = {
 
 const halfWeek = 302_400
 
+/** Those about one date of a weekly appointment, or all. */
+function clearCards(backend: Backend, member: number, id: string, only?: number) {
+  const reminders = backend.records.list(member, 'reminder').filter(({ sid }) => sid === id)
+  const all = [id, ...reminders.map(({ startTime }) => cardOf(id, startTime))]
+  withdrawCards(backend, member, id, only ? [cardOf(id, only)] : all)
+}
+
+const cardOf = (id: string, startTime: number) => `${id}-${startTime}`
+
 /**
  * Tells members what has become of an appointment, in the place of the cards that lie before them. `only` is the date
  * of a weekly one, where it is about that alone. Whoever has refused need not know, nor anybody of what is over.
@@ -29,11 +38,8 @@ function tell(
   const time = backend.now() / 1000
   const found = occurrence(now, only ?? time + halfWeek)
   const name = backend.people.get(found.creator)?.name ?? ''
-  const cardOf = (startTime: number) => `${known.id}-${startTime}`
   for (const member of members) {
-    const reminders = backend.records.list(member, 'reminder').filter(({ sid }) => sid === known.id)
-    const all = [known.id, ...reminders.map(({ startTime }) => cardOf(startTime))]
-    withdrawCards(backend, member, known.id, only ? [cardOf(only)] : all)
+    clearCards(backend, member, known.id, only)
     const answer = answerOf(backend, member, found.id)
     if (answer === 2 || found.endTime < time) continue
     const title = translatorOf(backend.records, member)(text, { name, title: found.title })
@@ -42,7 +48,7 @@ function tell(
     const isThere = kind === 'changed'
     showCard(backend, member, found, {
       noticeType,
-      dialogId: only && !isThere ? cardOf(only) : found.id,
+      dialogId: only && !isThere ? cardOf(known.id, only) : found.id,
       title: '日程变更',
       lines: [title, content],
       buttons: isThere && !answer ? answerButtons : [['我知道了'], ...(isThere ? [openButton] : [])],
@@ -55,7 +61,7 @@ function tell(
 function separate(backend: Backend, { id, startTime }: Appointment, changed: Appointment): Appointment {
   const { appointments, records } = backend
   if (!appointments.cancelOnce(id, startTime)) throw new Refusal(404, '该日程不存在或已取消')
-  const stored = appointments.store({ ...changed, id: undefined })
+  const stored = appointments.store({ ...changed, id: undefined, series: Number(id) })
   for (const member of stored.members) {
     const pending = answerOf(backend, member, id)
     if (pending) records.add(member, 'invitation', { sid: stored.id, pending })
@@ -88,11 +94,23 @@ export function change(call: Call, known: Appointment, given: Appointment): Appo
   return stored
 }
 
-/** Without a time a weekly one is cancelled as a whole. */
-export function cancel({ backend }: Call, known: Appointment, time: number): void {
+/**
+ * Without a time a weekly one is cancelled as a whole, with the dates that were changed alone. Tells in whose calendars
+ * something has stood.
+ */
+export function cancel({ backend }: Call, known: Appointment, time: number): number[] {
   const { appointments } = backend
   const only = time && known.weekly ? occurrence(known, time).startTime : undefined
+  const dates = known.weekly && !only ? appointments.changedDatesOf(known.id) : []
   if (only) appointments.cancelOnce(known.id, only)
-  else appointments.remove(known.id)
+  else for (const { id } of [known, ...dates]) appointments.remove(id)
   tell(backend, 'cancelled', { known, only }, known.members)
+  const isTold = (member: number) =>
+    known.members.includes(member) && answerOf(backend, member, known.id) !== 2
+  for (const date of dates) {
+    for (const member of date.members.filter(isTold)) clearCards(backend, member, date.id)
+    const others = date.members.filter(member => !isTold(member))
+    tell(backend, 'cancelled', { known: date }, others)
+  }
+  return [known, ...dates].flatMap(({ members }) => members)
 }

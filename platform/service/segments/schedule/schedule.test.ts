@@ -116,14 +116,35 @@ test('of a weekly one a single date can be changed, or all move along', async ()
   expect(await shown()).toEqual(all.toSpliced(2, 1))
 })
 
-test('those invited learn that an appointment has moved or is off, and accept nothing that is not there', async () => {
-  const told = async (member: number) => {
-    const client = new TestClient(service)
-    const { accessToken } = service.control.tokens(member)
-    const path = `/ombra-apcom-messagecenter/client/mobile/notify/NOTIFY/PC/query?readStatus=UNREAD`
-    const { result } = (await client.request('GET', `${path}&accessToken=${accessToken}`)) as never
-    return (result as { title: string }[]).map(({ title }) => title).toSorted()
+/** What lies unread among a member's notices. */
+async function told(member: number) {
+  const client = new TestClient(service)
+  const { accessToken } = service.control.tokens(member)
+  const path = `/ombra-apcom-messagecenter/client/mobile/notify/NOTIFY/PC/query?readStatus=UNREAD`
+  const { result } = (await client.request('GET', `${path}&accessToken=${accessToken}`)) as never
+  return (result as { title: string }[]).map(({ title }) => title).toSorted()
+}
+
+test('a weekly one takes the date along that was changed alone, and each of those invited hears of it once', async () => {
+  const weekly = { title: '晨会', startTime: at(28, 10), endTime: at(28, 11), weekly: true, members: [2005] }
+  const { id } = (await save(2006, weekly)).data as { id: string }
+  const change = (more: object) => save(2006, { ...weekly, id, isOnce: true, ...more })
+  const moved = { time: at(35, 10), startTime: at(36, 10), endTime: at(36, 11) }
+  await change({ ...moved, members: [2005, 2007] })
+  // this one has become a series of its own
+  const other = (await change({ time: at(42, 10), startTime: at(43, 15), endTime: at(43, 16) })).data as {
+    id: string
   }
+  await save(2006, { ...weekly, id: other.id, title: '夕会', startTime: at(43, 15), endTime: at(43, 16) })
+  const before = await told(2005)
+  await ask(2006, '/zul-wh/schedule/cancel', { id })
+  for (const member of [2005, 2006]) expect(await titles(member, at(28, 0), at(49, 0))).toEqual(['夕会'])
+  expect(await titles(2007, at(28, 0), at(49, 0))).toEqual([])
+  expect((await told(2005)).length - before.length).toBe(1)
+  expect((await told(2007)).filter(title => title.includes('取消'))).toHaveLength(1)
+})
+
+test('those invited learn that an appointment has moved or is off, and accept nothing that is not there', async () => {
   const meeting = { title: '验收', startTime: at(29, 9), endTime: at(29, 10), members: [3001, 3002, 3003] }
   const { id } = (await save(1001, meeting)).data as { id: string }
   const answer = (member: number, how: string) =>
