@@ -15,11 +15,15 @@ async function panelOf({ page }: ChatMember) {
   return (await target.asPage())!
 }
 
-async function meetRobot() {
+async function openRobot() {
   await zhang.open('产品研发部')
   await zhang.page.locator('[aria-label=快捷指令]').click()
   await zhang.press('机器人')
   await zhang.page.locator('.shortcut-box ::-p-text(写作助手)').click()
+}
+
+async function meetRobot() {
+  await openRobot()
   // a question that comes too early is not for the group
   await zhang.page.waitForSelector('.assistant-page')
   await zhang.page.keyboard.type('怎么')
@@ -100,19 +104,21 @@ it('opens the assistant’s own conversation from a package of the service, and 
   await answered.waitForSelector('::-p-text(下周有)')
 })
 
+const robotChat = '/ombra-aip-vpa/apiregister/apppro/v2/robot/chat'
+const timesAsked = (question: string) =>
+  service.control.requests().filter(({ path, body }) => path === robotChat && body.includes(question)).length
+
+async function ask(page: Page, question: string) {
+  await page.locator('#ipt').click()
+  await page.keyboard.type(question)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => timesAsked(question)).toBe(1)
+}
+
 it('asks once, while the user looks elsewhere, and has the answer there when he returns', async () => {
   const { page, open } = li
-  const robot = '/ombra-aip-vpa/apiregister/apppro/v2/robot/chat'
-  const timesAsked = (question: string) =>
-    service.control.requests().filter(({ path, body }) => path === robot && body.includes(question)).length
-  async function ask(home: Page, question: string) {
-    await home.locator('#ipt').click()
-    await home.keyboard.type(question)
-    await home.keyboard.press('Enter')
-    await expect.poll(() => timesAsked(question)).toBe(1)
-  }
   let answer = () => {}
-  service.control.addRule({ path: robot, held: new Promise(done => void (answer = done)) })
+  service.control.addRule({ path: robotChat, held: new Promise(done => void (answer = done)) })
   const home = await homeOf(li)
   await ask(home, '帮我请明天的假')
   await open('产品研发部')
@@ -125,7 +131,7 @@ it('asks once, while the user looks elsewhere, and has the answer there when he 
   await until('the end of the page', () => home.isClosed())
   const photograph = `<img src="data:image/png;base64,${'A'.repeat(6_000_000)}">`
   const responses = [{ data: { modelID: 1, text: `${photograph}照片在此` } }]
-  service.control.addRule({ path: robot, body: { code: '200', data: { responses } } })
+  service.control.addRule({ path: robotChat, body: { code: '200', data: { responses } } })
   const again = await homeOf(li)
   await again.waitForSelector('::-p-text(帮我请明天的假)')
   expect(await again.$eval('body', ({ innerText }) => innerText)).not.toContain('抱歉')
@@ -138,7 +144,7 @@ it('asks once, while the user looks elsewhere, and has the answer there when he 
   const last = await homeOf(li)
   await last.waitForSelector('::-p-text(照片在此)')
 
-  service.control.addRule({ path: robot, delay: 60_000 })
+  service.control.addRule({ path: robotChat, delay: 60_000 })
   await ask(last, '帮我订车')
   await page.locator('.nav-user-avatar').click()
   await page.locator('.user-card .row ::-p-text(退出登录)').click()
@@ -153,6 +159,23 @@ it('asks once, while the user looks elsewhere, and has the answer there when he 
   await (await homeOf(li)).waitForSelector('::-p-text(抱歉，生成时发生错误)')
   expect(['帮我请明天的假', '给我看照片', '帮我订车'].map(timesAsked)).toEqual([1, 1, 1])
   service.control.clearRules()
+})
+
+it('keeps the answer of a group’s robot that was left at work, until its user has come back to it', async () => {
+  const { page, open } = zhang
+  let answer = () => {}
+  const robot = await meetRobot()
+  service.control.addRule({ path: robotChat, held: new Promise(done => void (answer = done)) })
+  await ask(robot, '写一个周日停电的通知')
+  await open('李四')
+  await page.locator('.app-summary ::-p-text(日程)').click()
+  answer()
+  await page.locator('.app-summary ::-p-text(消息)').click()
+  await openRobot()
+  await robot.waitForSelector('::-p-text(关于周日停电的通知)', { visible: true })
+  expect(timesAsked('写一个周日停电的通知')).toBe(1)
+  service.control.clearRules()
+  await leave(robot)
 })
 
 it('answers with cards: a row asks on, a button opens its page, a graph leads to the whole one', async () => {

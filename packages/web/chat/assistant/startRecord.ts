@@ -1,7 +1,8 @@
-import { appConfig } from '#common/appConfig'
+import { appConfig, envFlags } from '#common/appConfig'
 import type { AssistantSettings, StartRecord } from '#common/assistantPage'
 import { deploymentSettings } from '#common/deployment'
 import { pageEnvironment } from '#common/environment'
+import { askShell, runCommand } from '#common/shell'
 import { vuexBridge } from '#common/vuexBridge'
 import { pageHosts } from '#http/domains'
 
@@ -42,6 +43,14 @@ export const startRecord = (cache: string, more: Partial<StartRecord>): StartRec
   useLocalServer: pageEnvironment().KORVANE_LOCAL_SERVER,
   ...more,
 })
+
+/** A page beside a chat or a list, which has a folder of its own for what it downloads. */
+export const sceneEntry = () => (envFlags.privateStage ? '/vpa/index.html' : '/vpa/launcher.html')
+export async function sceneRecord(more: Partial<StartRecord>): Promise<StartRecord> {
+  const userData = await askShell('app-getPath', { name: 'userData' })
+  const cache = runCommand('path-join', { paths: [userData, 'vpa'] }).result ?? ''
+  return startRecord(cache, more)
+}
 
 /** As JSON, whatever a value holds. */
 export const startScript = (record: object): string =>

@@ -1,3 +1,4 @@
+import { SCENE_ROBOT_AI } from '#common/assistantPage'
 import { isClaw } from '#common/ids'
 import { fieldsOf } from '#common/json'
 import { KWIMCache } from '#im/cache'
@@ -9,6 +10,7 @@ import { type PanelChat, panel } from './panel'
 const isGroup = ({ type }: PanelChat) => type === 'groupchat'
 const isPerson = ({ id, type }: PanelChat) => type === 'chat' || isClaw(id)
 const isKnown = (_chat: PanelChat, messageId: string) => Boolean(KWIMCache.getMessageManager().get(messageId))
+const isOfRobot = ({ sceneOfVpa }: { sceneOfVpa?: unknown }) => sceneOfVpa === SCENE_ROBOT_AI
 const toggle = (wasOpen: boolean) => !wasOpen
 const about = ({ id, type, entity, entityType }: PanelChat) => ({ id, type, entity, entityType })
 
@@ -75,17 +77,23 @@ export const panels = [
   }),
   panel('openRobot', {
     load: () => import('./assistant/AiDigest.vue'),
-    beginsAnew: ([before], [now]) =>
-      before.sceneOfVpa !== now.sceneOfVpa || aiRobotIdOf(before.robot) !== aiRobotIdOf(now.robot),
+    concerns: (_chat, request) => !isOfRobot(request),
     width: () => 400,
-    props: (chat, { robot, sceneOfVpa, replyText = '' }) => ({
-      id: chat.id,
-      entity: chat.entity,
+    props: ({ id, unread = nothingUnread }, { sceneOfVpa }) => ({ id, sceneOfVpa, unread }),
+  }),
+  panel('openRobot', {
+    load: () => import('./assistant/RobotPanel.vue'),
+    concerns: (_chat, request) => isOfRobot(request),
+    beginsAnew: ([before], [{ robot, replyText }]) =>
+      aiRobotIdOf(before.robot) !== aiRobotIdOf(robot) ||
+      Boolean(replyText && replyText !== before.replyText),
+    width: () => 400,
+    props: ({ id, entity, aiRobotList = [] }, { robot, replyText = '' }) => ({
+      id,
+      entity,
       currentAiRbt: robot,
-      sceneOfVpa,
       replyText,
-      aiRobotList: chat.aiRobotList ?? [],
-      unread: chat.unread ?? nothingUnread,
+      aiRobotList,
     }),
   }),
   panel('openLightApp', {

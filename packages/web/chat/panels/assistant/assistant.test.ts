@@ -1,11 +1,13 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
-import { defineComponent, h } from 'vue'
+import { type ComponentPublicInstance, defineComponent, h, shallowRef } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pageActions } from '#common/pageActions'
 import { KWIMCache } from '#im/cache'
 import { confirm } from '#web/base'
 import { messageStage } from '#web/message/testing/messageStage'
+import CopilotPages from '../../assistant/CopilotPages.vue'
 import AiDigest from './AiDigest.vue'
+import RobotPanel from './RobotPanel.vue'
 import { firstSummary, nothingUnread, unreadMessages } from './summaries'
 
 enableAutoUnmount(afterEach)
@@ -41,39 +43,28 @@ it('takes the unread part of another conversation from that conversation', () =>
 const robot = { id: 'r1', name: '小星', aiRobotId: 'ai1' }
 const posted: { type: string; data: object }[] = []
 const focus = vi.fn()
-let start: () => Promise<object>
 const AssistantPage = defineComponent({
   name: 'AssistantPage',
   props: { record: { type: Function, required: true } },
-  emits: ['message'],
-  setup(props, { expose }) {
-    start = props.record as typeof start
+  emits: ['message', 'started', 'failed'],
+  setup(_props, { expose }) {
     expose({ post: (message: (typeof posted)[0]) => posted.push(message), focus })
     return () => h('i')
   },
 })
+const global = { stubs: { AssistantPage } }
 
-async function open(given: object) {
+beforeEach(() => {
   posted.length = 0
+  focus.mockClear()
   const { korvane } = stage.shell
   vi.stubGlobal('korvane', { ...korvane, invoke: async () => '/data' })
   vi.stubGlobal('renderer', { ...stage.shell.renderer, cmdAsync: () => ({ result: '/data/vpa' }) })
-  const props = {
-    id: 'g1',
-    entity: stage.group,
-    sceneOfVpa: 'tolva_pc_digest_ai',
-    currentAiRbt: {},
-    aiRobotList: [robot, { id: 'setting', name: '添加' }] as never,
-    replyText: '',
-    unread: nothingUnread,
-    ...given,
-  }
-  const panel = mount(AiDigest, { props, global: { stubs: { AssistantPage } } })
-  const say = async (type: string, data: object = {}) => {
-    panel.getComponent(AssistantPage).vm.$emit('message', { type, data })
-    await flushPromises()
-  }
-  return { panel, say }
+})
+
+const tell = async (page: { vm: ComponentPublicInstance }, type: string, data: object = {}) => {
+  page.vm.$emit('message', { type, data })
+  await flushPromises()
 }
 
 it('gives the assistant the texts of the conversation that it asks for', async () => {
@@ -81,7 +72,9 @@ it('gives the assistant the texts of the conversation that it asks for', async (
   const rows = [{ id: 'm1', type: 'groupchat', contentType: 2, content: '开会', from: '1002' }]
   const answer = (({ success }: { success?: (found: object) => void }) => success?.({ g1: rows })) as never
   vi.spyOn(KWIMCache.getMessageManager(), 'getTodayByBatch').mockImplementation(answer)
-  const { panel, say } = await open({})
+  const props = { id: 'g1', sceneOfVpa: 'tolva_pc_digest_ai', unread: nothingUnread }
+  const panel = mount(AiDigest, { props, global })
+  const say = (type: string, data?: object) => tell(panel.getComponent(AssistantPage), type, data)
   await say('tolva_pc_digest_ai/loaded')
   await say('robot_ai/today')
   await say('tolva_pc_digest_ai/today', { id: 'nobody' })
@@ -91,44 +84,96 @@ it('gives the assistant the texts of the conversation that it asks for', async (
   expect(panel.emitted('close')).toHaveLength(1)
 })
 
+/** The chat's panel, and the pages beyond it. */
+function groupWithRobots() {
+  const panel = shallowRef<object>()
+  const close = vi.fn(() => void (panel.value = undefined))
+  const aiRobotList = [robot, { id: 'setting', name: '添加' }]
+  const given = { id: 'g1', entity: stage.group, currentAiRbt: robot, aiRobotList, replyText: '' }
+  const wrapper = mount(
+    () => [
+      h(CopilotPages),
+      panel.value && h(RobotPanel, { ...given, ...panel.value, onClose: close } as never),
+    ],
+    { global, attachTo: document.body },
+  )
+  return {
+    close,
+    pages: () => wrapper.findAllComponents(AssistantPage),
+    async open(more: object = {}) {
+      panel.value = { ...more, key: performance.now() }
+      await flushPromises()
+      await vi.dynamicImportSettled()
+      return wrapper.findAllComponents(AssistantPage).find(page => page.isVisible())!
+    },
+    async leave() {
+      panel.value = undefined
+      await flushPromises()
+    },
+    end: () => wrapper.unmount(),
+  }
+}
+const isTold = () => document.body.textContent!.includes('可能已经执行')
+
 it('speaks as the chosen robot, and leads to where the group’s robots are managed', async () => {
   const manage = vi.fn()
   pageActions.openGroupRobotManager.ownedBy(() => Promise.resolve(manage))
-  const { panel, say } = await open({ sceneOfVpa: 'robot_ai', currentAiRbt: robot, replyText: '进度？' })
+  const { open, close } = groupWithRobots()
+  const page = await open({ replyText: '进度？' })
+  const start = page.props('record') as () => Promise<object>
   expect(await start()).toMatchObject({ digitalId: 'ai1', groupId: 'g1', isAdmin: 0, msg: '进度？' })
 
-  await say('robot_ai/loaded')
+  await tell(page, 'robot_ai/loaded')
   expect(focus).toHaveBeenCalledOnce()
-  await say('robot_ai/today')
-  await panel.setProps({ aiRobotList: [] })
+  await tell(page, 'robot_ai/today')
   // the page was lost and has begun anew: what was to be asked is asked
   expect(await start()).not.toHaveProperty('msg')
-  await say('robot_ai/loaded')
-  expect(posted.map(({ data }) => data)).toEqual([
-    { robotList: [robot], messages: [] },
-    { robotList: [], messages: [] },
-    { robotList: [], messages: [] },
-  ])
-  await say('robot_ai/add-robot', { channel: 'other' })
-  await say('robot_ai/manage-robot', { channel: 'ai' })
+  await tell(page, 'robot_ai/loaded')
+  const list = { robotList: [robot], messages: [] }
+  expect(posted.map(({ data }) => data)).toEqual([list, list])
+  await tell(page, 'robot_ai/add-robot', { channel: 'other' })
+  await tell(page, 'robot_ai/manage-robot', { channel: 'ai' })
   expect(manage.mock.calls).toEqual([[{ groupId: 'g1', aiFlag: true }]])
 
   const question = confirm('可以吗？')
   document.querySelector<HTMLElement>('[role=alertdialog]')!.click()
-  expect(panel.emitted('close')).toBeUndefined()
+  expect(close).not.toHaveBeenCalled()
   question.close()
   document.body.click()
-  expect(panel.emitted('close')).toHaveLength(1)
+  expect(close).toHaveBeenCalledOnce()
 })
 
-it('says of a robot that it has not answered yet when the panel closes, and then alone', async () => {
-  const given = { sceneOfVpa: 'robot_ai', currentAiRbt: robot }
-  for (const isBusy of [false, true]) {
-    const { panel, say } = await open(given)
-    await say('robot_ai/waiting', { isBusy: true })
-    await say('robot_ai/waiting', { isBusy })
-    panel.unmount()
-    await flushPromises()
-    expect(document.body.textContent!.includes('可能已经执行')).toBe(isBusy)
-  }
+it('keeps a robot’s page that is left at work until its user has come back to it', async () => {
+  const { open, leave, pages, end } = groupWithRobots()
+  const first = await open({ replyText: '请假' })
+  await tell(first, 'robot_ai/loaded')
+  await tell(first, 'robot_ai/waiting', { isBusy: true })
+  await leave()
+  // another question begins another talk
+  const second = await open({ replyText: '订车' })
+  await tell(second, 'robot_ai/loaded')
+  expect(pages()).toHaveLength(2)
+  await leave()
+  expect((await open({ replyText: '请假' })).vm).toBe(first.vm)
+  await leave()
+  await tell(first, 'robot_ai/waiting', { isBusy: false })
+  expect((await open({ currentAiRbt: { aiRobotId: 'ai2' } })).vm).not.toBe(first.vm)
+  await leave()
+  expect((await open()).vm).toBe(first.vm)
+  await leave()
+  expect([pages().length, isTold()]).toEqual([0, false])
+  end()
+})
+
+it('says of a robot that it has not answered when its page is gone, and then alone', async () => {
+  const { open, leave, pages, end } = groupWithRobots()
+  const page = await open()
+  await tell(page, 'robot_ai/loaded')
+  await tell(page, 'robot_ai/waiting', { isBusy: true })
+  await leave()
+  expect(isTold()).toBe(false)
+  page.vm.$emit('started')
+  await flushPromises()
+  expect([pages().length, isTold()]).toEqual([0, true])
+  end()
 })
