@@ -120,7 +120,7 @@ export class LocalChanges {
     const isAlike = isSameVersion(known.bindInfo.sentVersion, `${found.size} ${found.modified ?? 0}`)
     if (isFolder(known) || !isAlike || known.uniqueId === found.uniqueId) return []
     const other = this.store.within(root).find(each => each !== known && isRenamed(each, found, () => []))
-    return other ? [known, other] : []
+    return other ? [known, other].filter(({ state }) => state !== IGNORE) : []
   }
 
   private withinPath(root: FileSyncRecord, path: string) {

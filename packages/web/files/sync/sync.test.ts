@@ -294,10 +294,20 @@ test('files of one size that were written in the same moment swap their names in
   await open()
   await choose()
   await until('the end', () => sync.roots()[0]?.state === 'complete')
-  renameSync(join(folder, 'a.txt'), join(folder, '.aside'))
-  renameSync(join(folder, 'b.txt'), join(folder, 'a.txt'))
-  renameSync(join(folder, '.aside'), join(folder, 'b.txt'))
+  const swap = () => {
+    renameSync(join(folder, 'a.txt'), join(folder, '.aside'))
+    renameSync(join(folder, 'b.txt'), join(folder, 'a.txt'))
+    renameSync(join(folder, '.aside'), join(folder, 'b.txt'))
+  }
+  swap()
   await arrives({ 'a.txt': 'b', 'b.txt': 'a' })
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  // one that the user has left out stays so
+  await sync.cancel(recordOf('b.txt')!.fileId)
+  swap()
+  await arrives({ 'a.txt': 'a', 'b.txt': 'a' })
+  await until('the end', () => sync.roots()[0]?.state === 'complete')
+  expect(recordOf('b.txt')!.state).toBe('ignore')
 })
 
 test('a folder behind a link goes up under the name of the link, and keeps what a full disk empties', async () => {
