@@ -142,6 +142,8 @@ export const useMsgList = defineStore('msgList', () => {
     setMeta,
     setBtnStatus,
     setAllLoaded() {
+      // each change writes the whole talk to the storage, photographs and all
+      if (Object.values(meta.value).every(({ opened }) => opened)) return
       const opened = ([id, known]: [string, EntryMeta]) => [id, { ...known, opened: true }]
       meta.value = Object.fromEntries(Object.entries(meta.value).map(opened))
     },

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { nextTick, toRef } from 'vue'
 import ProgressBar from '../../cards/FK/UploadInvoice/ProgressBar.vue'
 import TravelOrder from '../../cards/FK/TravelOrder/TravelOrder.vue'
+import ISay from '../../cards/ISay.vue'
 import StreamText from '../../cards/StreamText.vue'
 import { beginTalk, continueTalk } from '../../chat/addressee'
 import { enterEnvironment } from '../../environment'
@@ -139,6 +140,25 @@ it('keeps as much of the talk as there is room for, and nothing that is older th
   ])
   expect(await textsWith(2000)).toEqual(['还有', '还有', '还有'])
   expect(await textsWith(50)).toEqual([])
+  writing.mockRestore()
+})
+
+it('writes nothing while it draws the talk again, which may hold a photograph', async () => {
+  const { messages } = open()
+  for (const msg of ['几点？', '在哪里？']) {
+    messages.addISay({ msg })
+    messages.addMsg({ data: { modelID: 1 } })
+  }
+  for (const { id } of messages.list) messages.setMeta(id, { sent: true })
+  await nextTick()
+
+  const again = open()
+  const writing = vi.spyOn(localStorage, 'setItem')
+  for (const { id, data } of again.messages.list.filter(item => item.data.modelID === 'ISay')) {
+    mount(ISay, { props: { id, data, record: data }, global: again.global })
+    await nextTick()
+  }
+  expect(writing).not.toHaveBeenCalled()
   writing.mockRestore()
 })
 
