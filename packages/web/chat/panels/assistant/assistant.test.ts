@@ -160,7 +160,10 @@ it('keeps a robot’s page that is left at work until its user has come back to 
   expect((await open({ currentAiRbt: { aiRobotId: 'ai2' } })).vm).not.toBe(first.vm)
   await leave()
   expect((await open()).vm).toBe(first.vm)
+  // nobody has read the answer so soon
   await leave()
+  expect((await open()).vm).toBe(first.vm)
+  await tell(first, 'robot_ai/close')
   expect([pages().length, isTold()]).toEqual([0, false])
   end()
 })
