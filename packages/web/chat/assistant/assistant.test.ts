@@ -9,6 +9,7 @@ import { mergeApiDomains } from '#http/domains'
 import { KWIMCache } from '#im/cache'
 import { applyTheme, useUserStore } from '#web/base'
 import { messageStage } from '#web/message/testing/messageStage'
+import AssistantPage from './AssistantPage.vue'
 import CopilotPages from './CopilotPages.vue'
 import CopilotPlace from './CopilotPlace.vue'
 import FsCopilot from './FsCopilot.vue'
@@ -172,6 +173,17 @@ it('opens a bill in a tab that holds what a talk has gathered for it, and leaves
       },
     ],
   ])
+})
+
+it('opens the page of an answer that comes out of sight when the user is there again', async () => {
+  const opened = vi.fn()
+  pageActions.openLink.ownedBy(async () => async options => void opened(options))
+  await show(AssistantPage, { entry: '/vpa/index.html', record: async () => ({}), isShown: false })
+  say('message', { type: '/openUrl', data: { openUrlData: { url: 'https://elsewhere.example/a' } } })
+  await flushPromises()
+  expect(opened).not.toHaveBeenCalled()
+  await panel.setProps({ isShown: true })
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce())
 })
 
 it('moves an assistant up only when it had something to say', async () => {
