@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import type { Download, Runtime, Window } from '#runtime'
 import { HeadlessDesktop } from '#runtime/desktop/headless'
+import type { WebPage } from '#runtime/pages/webPage'
 import { loaded, next, onEverySurface, until } from './stage'
 
 onEverySurface(stage => {
@@ -243,6 +244,33 @@ onEverySurface(stage => {
     })`)
     await until(() => begun.length)
     expect(begun).toEqual(['a.bin'])
+  })
+
+  it('takes files after a click though a frame of another site waits for an answer', async () => {
+    const { url, answers } = stage().site
+    let isAsked = false
+    answers['/silent'] = () => void (isAsked = true)
+    answers['/attached'] = (_request, response) =>
+      response.writeHead(200, { 'content-disposition': 'attachment; filename=a.bin' }).end('file')
+    answers['/around'] = (_request, response) =>
+      response
+        .writeHead(200, { 'content-type': 'text/html' })
+        .end(`<iframe src="${url.replace('127.0.0.1', 'localhost')}/page"></iframe>`)
+    const page = await open('persist:waiting', '/around')
+    await page.evaluate(`{
+      const frame = document.querySelector('iframe')
+      frame.src = frame.src.replace('page', 'silent')
+    }`)
+    await until(() => isAsked)
+    ;(page as unknown as WebPage).lastPress = Date.now()
+    for (const turn of [1, 2]) {
+      const begun = next(page.session, 'download')
+      await page.evaluate(`{
+        const link = Object.assign(document.createElement('a'), { href: '/attached?${turn}', download: '' })
+        link.click()
+      }`)
+      await begun
+    }
   })
 
   it('goes through a proxy, with a login that no web server gets', async () => {
