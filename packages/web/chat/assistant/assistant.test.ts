@@ -242,7 +242,13 @@ it('lets a page live on that waits for its answer, out of sight, and ends it the
     ['daily true'],
   ])
   await shows('')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
   pages()[0]!.vm.$emit('waiting', false)
+  // what it has stored is still on its way
+  vi.advanceTimersByTime(1000)
+  expect(await shows('')).toEqual(['daily false'])
+  vi.advanceTimersByTime(9000)
+  vi.useRealTimers()
   expect(await shows('')).toEqual([])
 })
 
