@@ -262,6 +262,7 @@ onEverySurface(stage => {
       frame.src = frame.src.replace('page', 'silent')
     }`)
     await until(() => isAsked)
+    expect(await page.evaluateInFrames('1')).toEqual([undefined])
     ;(page as unknown as WebPage).lastPress = Date.now()
     for (const turn of [1, 2]) {
       const begun = next(page.session, 'download')

@@ -7,6 +7,9 @@ import type { OpenRequest } from '#runtime/types'
 /** None may wait here for ever: what the browser has announced comes at once, if it comes. */
 const mostAwaited = 20
 
+/** Milliseconds. A frame that is on its way to a slow site answers once it is there, which may be never. */
+const patience = 800
+
 async function ask(channel: Channel, frameId: string, expression: string) {
   const { executionContextId: contextId } = await channel.send('Page.createIsolatedWorld', {
     frameId,
@@ -146,11 +149,8 @@ export class Openings {
     })
   }
 
-  /**
-   * The page itself, and then its frames. Those on their way to a slow site answer once they are there, which may be never:
-   * with `patience`, in ms, they are left out.
-   */
-  async askDocuments(page: Channel, expression: string, patience?: number) {
+  /** The page itself, and then its frames. Of one that does not answer in time nothing is known. */
+  async askDocuments(page: Channel, expression: string) {
     const channels = [page, ...[...this.#frames.keys()].map(id => page.connection.channel(id))]
     const answers = channels.map(async channel => {
       const { frameTree } = await channel.send('Page.getFrameTree')
@@ -158,9 +158,11 @@ export class Openings {
         framesIn(frameTree).map(frameId => ask(channel, frameId, expression).catch(() => undefined)),
       )
     })
-    const inTime = (answer: (typeof answers)[number]) =>
-      patience ? Promise.race([answer, sleep(patience, [], { ref: false })]) : answer
-    const all = await Promise.all(answers.map(answer => inTime(answer).catch(() => [])))
+    const all = await Promise.all(
+      answers.map(answer =>
+        Promise.race([answer, sleep(patience, [undefined], { ref: false })]).catch(() => [undefined]),
+      ),
+    )
     return all.flat().map(result => result?.value as unknown)
   }
 

@@ -46,7 +46,7 @@ export class WebPage extends EmbeddedPage {
   lastPress = 0
   /** When the user has last pressed something here. */
   async #newestPress() {
-    const told = await this.openings.askDocuments(this.channel, 'globalThis.lastPress', 1000).catch(() => [])
+    const told = await this.openings.askDocuments(this.channel, 'globalThis.lastPress').catch(() => [])
     return Math.max(this.lastPress, ...told.map(time => Number(time ?? 0)))
   }
 
