@@ -157,11 +157,23 @@ it('opens links of a chat in tabs, whose pages open further ones', async () => {
   await shows(strip, '甲', '*乙', '戊')
   // in a frame, too, whose clicks the page around it does not see
   const frame = await page.evaluateHandle(url => {
-    const made = Object.assign(document.createElement('iframe'), { srcdoc: `<a href="${url}">己</a>` })
+    const made = document.createElement('iframe')
     document.querySelector('main')!.prepend(made)
+    // as editors do
+    made.contentDocument!.open()
+    made.contentDocument!.write(`<input><a href="${url}">己</a>`)
+    made.contentDocument!.close()
     return made
   }, address('己'))
-  const linkInFrame = await (await frame.contentFrame()).waitForSelector('a')
+  const inFrame = await frame.contentFrame()
+  await inFrame.click('input')
+  await page.keyboard.down('Control')
+  await page.keyboard.press('1')
+  await page.keyboard.up('Control')
+  await shows(strip, '*甲', '乙', '戊')
+  await strip.locator('.tab ::-p-text(乙)').click()
+  await shows(strip, '甲', '*乙', '戊')
+  const linkInFrame = await inFrame.waitForSelector('a')
   await linkInFrame!.click({ button: 'middle' })
   await shows(strip, '甲', '*乙', '己', '戊')
   // the hand is on the cross of a tab that slides away

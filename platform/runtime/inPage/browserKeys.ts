@@ -1,3 +1,5 @@
+import { whenWrittenAnew } from '#runtime/inPage/writtenAnew'
+
 type Key = Pick<KeyboardEvent, 'key' | 'keyCode' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
 
 /** With the command key, and with Shift too: these work on text. */
@@ -15,6 +17,17 @@ export function isBrowserKey({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey 
   // The code is that of the Latin letter, whatever the layout writes.
   return !editing[shiftKey ? 'shifted' : 'plain'].includes(String.fromCharCode(keyCode))
 }
+
+/** All that one needs to know of a key that was pressed elsewhere. */
+export const describeKey = ({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey, repeat }: KeyboardEvent) => ({
+  key,
+  keyCode,
+  ctrlKey,
+  metaKey,
+  altKey,
+  shiftKey,
+  repeat,
+})
 
 /**
  * The browser's keys would act on the whole window, and a reload would pass for its closing. Own pages still hear them.
@@ -34,13 +47,18 @@ export function takeBrowserKeys({ isOwn }: { isOwn: boolean }) {
     // a page may wait for something of its own before it says so
     setTimeout(() => copy.defaultPrevented || taken.unused?.(copy))
   }
-  addEventListener('keydown', take, true)
+  // "Back" and "forward" of the mouse.
+  const keepPlace = (event: MouseEvent) => event.button > 2 && event.preventDefault()
+  const hear = () => {
+    addEventListener('keydown', take, true)
+    addEventListener('mouseup', keepPlace, true)
+  }
+  hear()
   // With the command key it zooms all windows of the client at once, and for good.
   const keepZoom = (event: WheelEvent) => (event.ctrlKey || event.metaKey) && event.preventDefault()
   // Heard of sooner, it would never come: the document may not have its place in the window yet.
   const hearWheel = () => addEventListener('wheel', keepZoom, { capture: true, passive: false })
   addEventListener('DOMContentLoaded', hearWheel, { once: true })
-  // "Back" and "forward" of the mouse.
-  addEventListener('mouseup', event => event.button > 2 && event.preventDefault(), true)
+  whenWrittenAnew(() => (hear(), hearWheel()))
   return taken
 }

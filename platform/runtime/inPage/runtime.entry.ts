@@ -4,7 +4,7 @@ import { holdFocus } from '#runtime/inPage/heldFocus'
 import { LargeRequests } from '#runtime/inPage/largeRequests'
 import { matchBorder } from '#runtime/inPage/border'
 import { restCaret } from '#runtime/inPage/caret'
-import { takeBrowserKeys } from '#runtime/inPage/browserKeys'
+import { describeKey, takeBrowserKeys } from '#runtime/inPage/browserKeys'
 import { streamDisplay } from '#runtime/inPage/displayStream'
 import { followClicks, keepLastClick, noteClicks } from '#runtime/inPage/clicks'
 import { Crossing } from '#runtime/inPage/crossing'
@@ -37,16 +37,19 @@ import { windowDesk } from '#runtime/inPage/windowDesk'
  * preload gets; nothing where none may run: in frames of a page, and in the empty document that comes before a page.
  */
 export default function start(
-  names: { send: string; receive: string },
+  names: { send: string; receive: string; sendKey: string },
   own: PageStart,
 ): PageRuntime | undefined {
   const globals = globalThis as unknown as Record<string, unknown>
   const send = globals[names.send] as ((text: string) => void) | undefined
   // Page code must not find the way to the shell itself, only what its preload hands on.
   delete globals[names.send]
+  const sendKey = globals[names.sendKey] as typeof send
+  delete globals[names.sendKey]
   const page = window.parent === window ? own : startOfView()
   noteClicks()
   const browserKeys = takeBrowserKeys({ isOwn: page?.kind === 'own' })
+  if (!page) browserKeys.unused = event => sendKey?.(JSON.stringify(describeKey(event)))
   if (own.kind !== 'own') {
     noteSentForm()
     saveLinks()
@@ -82,11 +85,12 @@ export default function start(
     disownWindow: (mark: string) => port.send('runtime:disownWindow', mark),
     lastClick,
   }
-  if (kind === 'guest') {
-    browserKeys.unused = ({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey }) =>
-      port.send('runtime:unusedKey', { key, keyCode, ctrlKey, metaKey, altKey, shiftKey })
-  }
   if (kind !== 'own') {
+    if (kind === 'guest') browserKeys.unused = event => port.send('runtime:unusedKey', describeKey(event))
+    port.offer({
+      unusedKey: (key: string) =>
+        browserKeys.unused?.(new KeyboardEvent('keydown', JSON.parse(key) as KeyboardEventInit)),
+    })
     keepLastClick(port)
     watchDrops(port, receive)
     keepPage(calls.open)

@@ -6,7 +6,12 @@ import type { PageKind } from '#runtime/types'
 
 /** Names of the line to the shell in pages; nobody can guess them. */
 const suffix = randomBytes(8).toString('hex')
-export const lineNames = { send: `__send_${suffix}`, receive: `__receive_${suffix}` }
+export const lineNames = {
+  send: `__send_${suffix}`,
+  receive: `__receive_${suffix}`,
+  /** By which frames tell of a key that they had no use for. */
+  sendKey: `__sendKey_${suffix}`,
+}
 
 /** The client's code in web pages has a world of its own. */
 export const clientWorld = 'client'

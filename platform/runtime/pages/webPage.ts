@@ -36,6 +36,7 @@ export class WebPage extends EmbeddedPage {
   readonly openings = new Openings(
     () => this.core.preloads.scripts(this.start),
     (frame, address, gone) => this.core.requests.guard(frame, this.heldFrames, this.session, gone, address),
+    key => this.tellPage('unusedKey', key),
   )
 
   override async evaluateInFrames(code: string) {
