@@ -182,12 +182,14 @@ it.each<[string, string, (page: Page) => Promise<Page | Frame>]>([
   expect((await deedOf(page)).headers.cookie ?? '').not.toMatch(/a00|vlt_access_token/)
 })
 
-it('saves what he clicks with Alt without his log-in, and nothing that the page has a use for', async () => {
+it('saves links that he clicks with Alt without his log-in, and presses what is none', async () => {
   const page = await visit('/links')
   const deed = (by: string) => `${service.url}/sorrel-ec-link/group/pc/exit?by=${by}`
   await page.evaluate(
-    (used, shown, hidden) => {
-      document.body.innerHTML = `<a href="${used}">used</a><p><a href="${shown}">shown</a><div>`
+    (used, shown, hidden, sent) => {
+      document.body.innerHTML = `<a href="${used}">used</a><p><a href="${shown}">shown</a><div></div>
+        <label><input type="checkbox"><span>ticked</span></label>
+        <form action="${sent}"><button name="by" value="sent"><span>send</span></button></form>`
       document.querySelector('a')!.onclick = event => event.preventDefault()
       const shadow = document.querySelector('div')!.attachShadow({ mode: 'closed' })
       shadow.innerHTML = `<a href="${hidden}">hidden</a>`
@@ -195,14 +197,22 @@ it('saves what he clicks with Alt without his log-in, and nothing that the page 
     deed('used'),
     deed('shown'),
     deed('hidden'),
+    deed('sent'),
   )
   service.control.forgetRequests()
   const deeds = () => service.control.requests().filter(({ path }) => path.endsWith('/group/pc/exit'))
   await page.keyboard.down('Alt')
-  for (const place of ['a', 'div', 'p a']) await page.click(place, { offset: { x: 5, y: 5 } })
-  await page.keyboard.up('Alt')
+  for (const place of ['a', 'div', 'p a', 'label span']) await page.click(place, { offset: { x: 5, y: 5 } })
   await until('the file', () => deeds().length)
-  expect(deeds().map(({ query, headers }) => [query.by, headers.cookie ?? ''])).toEqual([['shown', '']])
+  await page.waitForSelector('input:checked')
+  const left = page.waitForNavigation()
+  await page.click('button')
+  await left
+  await page.keyboard.up('Alt')
+  expect(deeds().map(({ query, headers }) => [query.by, headers.cookie ?? ''])).toEqual([
+    ['shown', ''],
+    ['sent', ''],
+  ])
 })
 
 it('signs the reader in as nobody else, though a link holds a colleague’s token', async () => {

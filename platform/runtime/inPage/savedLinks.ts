@@ -1,11 +1,12 @@
 import { savedLink } from '#runtime/messages/messageForm'
+import { whenWrittenAnew } from '#runtime/inPage/writtenAnew'
 
 /** Heard by the client's world, which shares no object with the page's. Whoever forges it saves nothing. */
 const used = 'runtime:used'
 
 /**
- * What is clicked while Alt is held the browser would save by itself, as the user and wherever the link leads. So the
- * shell saves it, in every frame, unless the page has a use for such clicks.
+ * What is clicked while Alt is held the browser would save by itself, as the user and wherever the link or the form
+ * leads. So the shell saves it, in every frame, unless the page has a use for such clicks, and a form is sent as ever.
  */
 export function saveLinks() {
   const save = (event: MouseEvent) => {
@@ -13,8 +14,7 @@ export function saveLinks() {
     if (!isTrusted || !altKey || ctrlKey || metaKey || shiftKey) return
     const path = event.composedPath().filter(part => part instanceof Element)
     const link = path.find(part => part.matches(links)) as HTMLAnchorElement | SVGAElement | undefined
-    // a page may hide its links in such a place, which does nothing by itself when it is clicked
-    if (!link && path[0] && mayHide(path[0])) return event.preventDefault()
+    if (!link) return pressPlainly(event, path)
     const href = typeof link?.href === 'string' ? link.href : link?.href.baseVal
     const url = href && URL.parse(href, document.baseURI)?.href
     if (!url || !/^https?:/.test(url)) return
@@ -27,10 +27,29 @@ export function saveLinks() {
       if (!isUsed) window.open(savedLink + encodeURIComponent(url), '', 'noopener')
     })
   }
-  addEventListener('click', save, true)
+  const hear = () => addEventListener('click', save, true)
+  hear()
+  whenWrittenAnew(hear)
 }
 
 const links = 'a[href], area[href], a[*|href]'
+const sending = 'button:not([type=button]), input[type=submit], input[type=image]'
+
+/**
+ * A page may hide its links in the place that was clicked. A copy of the click does not come to them, and later than the
+ * click itself it saves nothing either: it only presses what lies around the place.
+ */
+function pressPlainly(event: MouseEvent, path: Element[]) {
+  const [place] = path
+  const isIn = (selector: string) => path.some(part => part.matches(selector))
+  if (!place || !(mayHide(place) || isIn(sending))) return
+  event.preventDefault()
+  if (!isIn(`${sending}, label, summary`)) return
+  event.stopImmediatePropagation()
+  const copy = new PointerEvent(event.type, event)
+  setTimeout(() => place.dispatchEvent(copy))
+}
+
 /** Within a closed shadow. The names of elements that pages define have a hyphen. */
 const mayHide = ({ localName }: Element) =>
   /-|^(article|aside|blockquote|body|div|footer|h\d|header|main|nav|p|section|span)$/.test(localName)
@@ -49,5 +68,7 @@ export function tellUsedClicks() {
       defaultPrevented: { get: () => isUsed },
     })
   }
-  addEventListener('click', tell, true)
+  const hear = () => addEventListener('click', tell, true)
+  hear()
+  whenWrittenAnew(hear)
 }
