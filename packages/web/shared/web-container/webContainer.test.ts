@@ -48,6 +48,7 @@ function fakeGuest() {
     on: (event: keyof GuestEvents, listener: () => void) => void (listeners[event] = listener),
     load: (url: string) => void loaded.push(url),
     evaluate: async () => {},
+    evaluateInFrames: async () => [],
     wake() {},
   } as unknown as GuestView
   const emit = <Name extends keyof GuestEvents>(event: Name, ...values: GuestEvents[Name]) =>
@@ -224,6 +225,10 @@ it('leads back to the beginning from what was opened within, unless something is
   guest.emit('loaded')
   expect(await loadsAfter('https://a.example/x?signed-on', 'x')).toBe(0)
   expect(await loadsAfter('https://a.example/x?signed-on#file', 'half a sentence')).toBe(0)
+  const { evaluateInFrames } = guest.view
+  guest.view.evaluateInFrames = async () => [false, true]
+  expect(await loadsAfter('https://a.example/x?signed-on#file', 'x')).toBe(0)
+  guest.view.evaluateInFrames = evaluateInFrames
   expect(await loadsAfter('https://a.example/x?signed-on#file', 'x')).toBe(1)
   document.body.innerHTML = ''
 })

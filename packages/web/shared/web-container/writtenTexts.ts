@@ -4,11 +4,8 @@ const fieldsThat = (hold: string) => `document.activeElement?.isContentEditable 
   [...document.querySelectorAll('textarea, input:not([type=search], [type=checkbox], [type=radio])')]
     .some(field => !field.readOnly && field.value !== field.defaultValue && ${hold})`
 
-const ask = (guest: GuestView | undefined, script: string): Promise<boolean> =>
-  Promise.resolve(guest?.evaluate(script)).then(Boolean, () => false)
-
-/** Whether there may be something that the visitor has written and would lose. What he seeks he would not. */
-export const mayHoldText = (guest?: GuestView): Promise<boolean> => ask(guest, fieldsThat('true'))
+const ask = (guest: GuestView, script: string): Promise<boolean> =>
+  Promise.resolve(guest.evaluate(script)).then(Boolean, () => false)
 
 /** All that are on the page now. */
 export const hostedViews = new Set<GuestView>()
@@ -16,14 +13,12 @@ export const hostedViews = new Set<GuestView>()
 /** A page that is busy for longer may hold one. */
 const patience = 3000
 
-const written = fieldsThat(`field.matches(':user-valid, :user-invalid')`)
-
-const holdsAny = (guest: GuestView) =>
+const holdsAny = (guest: GuestView, fields: string) =>
   Promise.race([
     Promise.all([
-      ask(guest, written),
+      ask(guest, fields),
       // most portals have their forms in frames
-      Promise.resolve(guest.evaluateInFrames(written)).then(
+      Promise.resolve(guest.evaluateInFrames(fields)).then(
         answers => answers.includes(true),
         () => false,
       ),
@@ -31,11 +26,17 @@ const holdsAny = (guest: GuestView) =>
     new Promise<boolean>(done => setTimeout(done, patience, true)),
   ])
 
+/** Whether there may be something that the visitor has written and would lose. What he seeks he would not. */
+export const mayHoldText = async (guest?: GuestView) =>
+  guest !== undefined && holdsAny(guest, fieldsThat('true'))
+
+const written = fieldsThat(`field.matches(':user-valid, :user-invalid')`)
+
 /**
  * Whether a text waits in one of the hosted pages within the element. What a page has filled in itself is none: of fields
  * that were left, the browser knows whether somebody has written there.
  */
 export async function holdsText(place: Element): Promise<boolean> {
   const within = [...hostedViews].filter(({ element }) => place.contains(element))
-  return (await Promise.all(within.map(holdsAny))).includes(true)
+  return (await Promise.all(within.map(guest => holdsAny(guest, written)))).includes(true)
 }
