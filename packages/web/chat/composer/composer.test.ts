@@ -130,6 +130,14 @@ describe('mentions', () => {
     expect(await composer.sent()).toHaveLength(5)
   })
 
+  test('offer a whole name before a longer one that begins like it', async () => {
+    join('1005', 'Li Na van Dyk')
+    await composer.type('@li na ')
+    expect(names()).toEqual(['Li Na', 'Li Na van Dyk'])
+    await composer.press(enter)
+    expect([text(), names()]).toEqual([' @Li Na ', []])
+  })
+
   /** As the browser tells it, with the page's clipboard. */
   async function use(type: 'cut' | 'paste', clipboardData: DataTransfer) {
     const event = new Event(type, { bubbles: true, cancelable: true })

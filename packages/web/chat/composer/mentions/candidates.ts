@@ -35,6 +35,12 @@ export function meantBy(typed: string): (member: IMGroupMember) => boolean {
       [roster?.integrated, nickIntegrated].some(spelling => joined(spelling).startsWith(word)))
 }
 
+/** Whether it is his whole name, with a blank behind it. */
+const isNamed =
+  (typed: string) =>
+  ({ roster, nickname }: IMGroupMember) =>
+    [roster?.name, nickname].some(name => name && `${plain(name)} ` === plain(typed))
+
 const candidateOf = (member: IMGroupMember): Candidate => ({ id: member.id, name: mentionName(member) })
 
 export const mayMentionEverybody = (group: IMGroup) => group.memberAtAll === true || group.isManagedByMyself()
@@ -54,7 +60,12 @@ export function candidatesFor(
   group: IMGroup,
   replyRobotIds: readonly string[] = [],
 ): Candidate[] {
-  if (keyword) return members.filter(meantBy(keyword)).map(candidateOf)
+  if (keyword) {
+    const found = members.filter(meantBy(keyword))
+    // a longer name begins like his
+    const named = found.length ? members.filter(isNamed(keyword)) : []
+    return [...new Set([...named, ...found])].map(candidateOf)
+  }
   const isRobot = ({ id }: IMGroupMember) => replyRobotIds.includes(id)
   const people = members.filter(member => !isRobot(member))
   if (!people.length) return []
