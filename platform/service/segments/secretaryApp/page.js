@@ -263,7 +263,11 @@
     const follows = isAtEnd()
     const arrived = await call('loadSecretaryMessages', { size: 20 }).catch(() => [])
     add(arrived)
-    for (const { messageId } of arrived) if (hasFailed(shown.get(messageId))) takeOut(shown.get(messageId))
+    for (const { messageId, sessionVersion } of arrived) {
+      const known = shown.get(messageId)
+      // its number puts it above its answer
+      if (hasFailed(known)) takeOut(Object.assign(known, { sessionVersion }))
+    }
     draw()
     if (follows) toEnd()
   }
