@@ -72,11 +72,14 @@
   const keepAsked = questions => localStorage.setItem(onTheirWay(), JSON.stringify(questions))
   const forget = id => keepAsked(asked().filter(({ messageId }) => messageId !== id))
 
+  /** The numbers of those that did so in this visit. */
+  const givenBack = new Set()
   /** One that did not arrive stands in the field again. Behind what is being written there it waits for the next visit. */
   function takeBack(id) {
     const question = asked().find(({ messageId }) => messageId === id)
     if (!question || field.value) return
     forget(id)
+    givenBack.add(id)
     field.value = question.message
     enable()
   }
@@ -244,11 +247,13 @@
   }
 
   const hasFailed = ({ state }) => state?.classList.contains('failed')
+  const countedAsLost = known => hasFailed(known) || givenBack.has(known.messageId)
   /** It left after all, once a slow line went on. Whoever still finds it in the field would ask twice. */
-  function takeOut({ state, message }) {
-    state.textContent = ''
-    state.classList.remove('failed')
-    if (field.value !== message) return
+  function takeOut(known) {
+    givenBack.delete(known.messageId)
+    if (known.state) known.state.textContent = ''
+    known.state?.classList.remove('failed')
+    if (field.value !== textOf(known)) return
     field.value = ''
     enable()
   }
@@ -266,7 +271,7 @@
     for (const { messageId, sessionVersion } of arrived) {
       const known = shown.get(messageId)
       // its number puts it above its answer
-      if (hasFailed(known)) takeOut(Object.assign(known, { sessionVersion }))
+      if (countedAsLost(known)) takeOut(Object.assign(known, { sessionVersion }))
     }
     draw()
     if (follows) toEnd()
