@@ -18,6 +18,14 @@ export function isBrowserKey({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey 
   return !editing[shiftKey ? 'shifted' : 'plain'].includes(String.fromCharCode(keyCode))
 }
 
+/** With the command key: where nobody writes rich text it shows the page's source. */
+const underlines = ({ keyCode, altKey, shiftKey }: Key) =>
+  keyCode === 'U'.charCodeAt(0) &&
+  !altKey &&
+  !shiftKey &&
+  document instanceof HTMLDocument &&
+  document.queryCommandEnabled('underline')
+
 /** All that one needs to know of a key that was pressed elsewhere. */
 export const describeKey = ({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey, repeat }: KeyboardEvent) => ({
   key,
@@ -38,7 +46,7 @@ export function takeBrowserKeys({ isOwn }: { isOwn: boolean }) {
   const isMac = navigator.platform.startsWith('Mac')
   const taken: { unused?: (event: KeyboardEvent) => void } = {}
   const take = (event: KeyboardEvent) => {
-    if (!event.isTrusted || !isBrowserKey(event, isMac)) return
+    if (!event.isTrusted || !isBrowserKey(event, isMac) || (!isOwn && underlines(event))) return
     event.preventDefault()
     if (isOwn) return
     event.stopImmediatePropagation()
