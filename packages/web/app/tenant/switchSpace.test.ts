@@ -146,5 +146,11 @@ it('asks before it takes along what is half written in a page of the company', a
   expect(log).toEqual([])
   await press('.theme-btn')
   expect(log).toEqual(['switch to 1', ...arrival('1')])
+
+  // nobody can have written in a page whose site has not answered yet
+  Object.assign(writing, { url: '', evaluate: () => new Promise(() => {}) })
+  log.length = 0
+  await switchSpace(space('2'))
+  expect(log).toEqual(['switch to 2', ...arrival('2')])
   hostedViews.clear()
 })

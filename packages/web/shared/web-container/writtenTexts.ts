@@ -32,11 +32,14 @@ export const mayHoldText = async (guest?: GuestView) =>
 
 const written = fieldsThat(`field.matches(':user-valid, :user-invalid')`)
 
+/** Until a site has answered for the first time its view is silent, and empty. */
+const hasCome = ({ url }: GuestView) => !/^(about:blank.*)?$/.test(url)
+
 /**
  * Whether a text waits in one of the hosted pages within the element. What a page has filled in itself is none: of fields
  * that were left, the browser knows whether somebody has written there.
  */
 export async function holdsText(place: Element): Promise<boolean> {
-  const within = [...hostedViews].filter(({ element }) => place.contains(element))
+  const within = [...hostedViews].filter(guest => place.contains(guest.element) && hasCome(guest))
   return (await Promise.all(within.map(guest => holdsAny(guest, written)))).includes(true)
 }
