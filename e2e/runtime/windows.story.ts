@@ -146,9 +146,11 @@ onEverySurface(stage => {
       response.end(`<script>
         const heard = []
         let usesF5 = true
+        let goesToBrowser
         document.addEventListener('keydown', async event => {
           event.stopPropagation()
           heard.push(event.key)
+          if (event.key === 'u') goesToBrowser = event.isTrusted
           await null
           if (usesF5 && event.key === 'F5') event.preventDefault()
         })
@@ -173,6 +175,14 @@ onEverySurface(stage => {
     await web.evaluate('usesF5 = false')
     await press('F5')
     expect(told).toEqual(['Ctrl+R', 'F5'])
+    // beside a rich text the browser would open a window of its own
+    await web.evaluate(`{
+      document.body.innerHTML = '<p contenteditable>text</p><button>tool</button>'
+      getSelection().selectAllChildren(document.querySelector('p'))
+      document.querySelector('button').focus()
+    }`)
+    await press('ctrl+u')
+    expect(await web.evaluate('goesToBrowser')).toBe(false)
     await window.destroy()
   })
 

@@ -18,12 +18,13 @@ export function isBrowserKey({ key, keyCode, ctrlKey, metaKey, altKey, shiftKey 
   return !editing[shiftKey ? 'shifted' : 'plain'].includes(String.fromCharCode(keyCode))
 }
 
-/** With the command key: where nobody writes rich text it shows the page's source. */
-const underlines = ({ keyCode, altKey, shiftKey }: Key) =>
-  keyCode === 'U'.charCodeAt(0) &&
-  !altKey &&
-  !shiftKey &&
+/** With the command key: where nobody writes rich text it shows the page's source, also at a button beside that text. */
+const underlines = (event: KeyboardEvent) =>
+  event.keyCode === 'U'.charCodeAt(0) &&
+  !event.altKey &&
+  !event.shiftKey &&
   document instanceof HTMLDocument &&
+  (event.composedPath()[0] as HTMLElement).isContentEditable &&
   document.queryCommandEnabled('underline')
 
 /** All that one needs to know of a key that was pressed elsewhere. */
