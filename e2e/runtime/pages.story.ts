@@ -299,6 +299,13 @@ onEverySurface(stage => {
     ])`)
     expect(seen).toEqual(['package', 'object', true, '200{"own":1}', '404', '404', '200served', '200served'])
     expect(calls).toEqual([undefined, undefined])
+    let orders = 0
+    site.answers['/order'] = request => {
+      orders++
+      request.socket.destroy()
+    }
+    await shown.evaluate(`fetch('${site.url}/order', { method: 'POST', body: '1' }).catch(() => 'lost')`)
+    expect(orders).toBe(1)
     const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="8"><filter id="a"/></svg>'
     const address = `${drawingAddress}${encodeURIComponent(`image/svg+xml,${encodeURIComponent(drawing)}`)}`
     const draw = `Object.assign(new Image(), { src: '${address}' }).decode().then(() => 'drawn', () => 'nothing')`
