@@ -375,7 +375,7 @@ export class Requests {
     const Cookie = cookies.map(({ name, value }) => `${name}=${value}`).join('; ')
     // Cut off on a line that was used before, the browser sends a request again by itself: what it orders would be done
     // twice. The assistant calls seldom enough to have a new line each time.
-    const line = isOwn ? {} : { Connection: 'close' }
+    const line: Record<string, string> = isOwn ? {} : { Connection: 'close' }
     channel.tellBrowser('Fetch.continueRequest', {
       requestId,
       headers: joinHeaders(headers, Cookie ? { Cookie } : {}, line).filter(
