@@ -229,6 +229,12 @@ it('leads back to the beginning from what was opened within, unless something is
   guest.view.evaluateInFrames = async () => [false, true]
   expect(await loadsAfter('https://a.example/x?signed-on#file', 'x')).toBe(0)
   guest.view.evaluateInFrames = evaluateInFrames
+  const editor = document.createElement('p')
+  document.body.append(editor)
+  Object.assign(editor, { contentEditable: 'true', tabIndex: 0 }).focus()
+  editor.textContent = 'half a sentence'
+  expect(await loadsAfter('https://a.example/x?signed-on#file', 'x')).toBe(0)
+  editor.textContent = '\u200b'
   expect(await loadsAfter('https://a.example/x?signed-on#file', 'x')).toBe(1)
   document.body.innerHTML = ''
 })

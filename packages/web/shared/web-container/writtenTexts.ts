@@ -1,6 +1,10 @@
 import type { GuestView } from '#constant/pageRuntime'
 
-const fieldsThat = (hold: string) => `document.activeElement?.isContentEditable ||
+/** In a frame that is an editor as a whole, that has the focus from the beginning: without a text it holds none. */
+const editor = `(place => place?.isContentEditable &&
+  (/[^\\s\\u200b]/.test(place.innerText) || place.querySelector('img') !== null))(document.activeElement)`
+
+const fieldsThat = (hold: string) => `${editor} ||
   [...document.querySelectorAll('textarea, input:not([type=search], [type=checkbox], [type=radio])')]
     .some(field => !field.readOnly && field.value !== field.defaultValue && ${hold})`
 
@@ -13,12 +17,12 @@ export const hostedViews = new Set<GuestView>()
 /** A page that is busy for longer may hold one. */
 const patience = 3000
 
-const holdsAny = (guest: GuestView, fields: string) =>
+const holdsAny = (guest: GuestView, fields: string, inFrames = fields) =>
   Promise.race([
     Promise.all([
       ask(guest, fields),
       // most portals have their forms in frames
-      Promise.resolve(guest.evaluateInFrames(fields)).then(
+      Promise.resolve(guest.evaluateInFrames(inFrames)).then(
         answers => answers.includes(true),
         () => false,
       ),
@@ -26,11 +30,17 @@ const holdsAny = (guest: GuestView, fields: string) =>
     new Promise<boolean>(done => setTimeout(done, patience, true)),
   ])
 
-/** Whether there may be something that the visitor has written and would lose. What he seeks he would not. */
-export const mayHoldText = async (guest?: GuestView) =>
-  guest !== undefined && holdsAny(guest, fieldsThat('true'))
+const byUser = `field.matches(':user-valid, :user-invalid')`
 
-const written = fieldsThat(`field.matches(':user-valid, :user-invalid')`)
+/**
+ * Whether there may be something that the visitor has written and would lose. What he seeks he would not, nor the dates with
+ * which the lists in frames begin.
+ */
+export const mayHoldText = async (guest?: GuestView) =>
+  guest !== undefined &&
+  holdsAny(guest, fieldsThat('true'), fieldsThat(`(field === document.activeElement || ${byUser})`))
+
+const written = fieldsThat(byUser)
 
 /** Until a site has answered for the first time its view is silent, and empty. */
 const hasCome = ({ url }: GuestView) => !/^(about:blank.*)?$/.test(url)
