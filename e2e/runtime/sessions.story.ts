@@ -257,6 +257,11 @@ onEverySurface(stage => {
         .writeHead(200, { 'content-type': 'text/html' })
         .end(`<iframe src="${url.replace('127.0.0.1', 'localhost')}/page"></iframe>`)
     const page = await open('persist:waiting', '/around')
+    // one that is busy answers when it can
+    await page.evaluateInFrames(
+      'setTimeout(() => { for (const end = Date.now() + 1500; Date.now() < end; ); })',
+    )
+    expect(await page.evaluateInFrames('1')).toEqual([1])
     await page.evaluate(`{
       const frame = document.querySelector('iframe')
       frame.src = frame.src.replace('page', 'silent')

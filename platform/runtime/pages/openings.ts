@@ -89,8 +89,8 @@ export class Openings {
   /** Links clicked with the middle button, or while a key was held. The browser does not say who has done so. */
   readonly #links = new Map<string, Promise<number>>()
 
-  /** What to call when a frame with a process of its own is gone. */
-  readonly #frames = new Map<string, () => void>()
+  /** Those with a process of their own, by their session. */
+  readonly #frames = new Map<string, { frameId: string; end: () => void }>()
 
   /** Frames of other sites have processes of their own. They get these scripts, as those of the page's site do. */
   constructor(
@@ -101,6 +101,7 @@ export class Openings {
 
   /** Where frames are on their way. One that comes to another site gets its process with the answer. */
   readonly #addresses = new Map<string, string>()
+  readonly #onTheirWay = new Set<string>()
 
   watch(channel: Channel, isOfPage = true) {
     channel.on('Page.windowOpen', ({ url, userGesture, windowFeatures }) => {
@@ -117,19 +118,26 @@ export class Openings {
       this.#links.set(url, pressed)
       void pressed.then(() => setTimeout(() => this.#links.delete(url), clickLasts).unref())
     })
-    channel.on('Page.frameStartedNavigating', ({ frameId, url }) => this.#addresses.set(frameId, url))
+    channel.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      this.#addresses.set(frameId, url)
+      if (!/sameDocument/i.test(navigationType)) this.#onTheirWay.add(frameId)
+    })
+    channel.on('Page.frameStoppedLoading', ({ frameId }) => this.#onTheirWay.delete(frameId))
     // a site may lead it on
     channel.on('Fetch.requestPaused', ({ frameId, resourceType, request }) => {
       if (resourceType === 'Document') this.#addresses.set(frameId, request.url)
     })
     channel.on('Page.frameDetached', ({ frameId, reason }) => {
-      if (reason === 'remove') this.#addresses.delete(frameId)
+      if (reason !== 'remove') return
+      this.#addresses.delete(frameId)
+      this.#onTheirWay.delete(frameId)
     })
     channel.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = channel.connection.channel(sessionId)
       this.watch(frame, false)
       const address = this.#addresses.get(targetInfo.targetId) ?? targetInfo.url
-      this.guard(frame, address, new Promise(done => this.#frames.set(sessionId, done)))
+      const { targetId: frameId } = targetInfo
+      this.guard(frame, address, new Promise(end => this.#frames.set(sessionId, { frameId, end })))
       for (const script of this.scripts()) {
         frame.tellBrowser('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true })
       }
@@ -137,7 +145,7 @@ export class Openings {
       frame.tellBrowser('Runtime.runIfWaitingForDebugger')
     })
     channel.on('Target.detachedFromTarget', ({ sessionId }) => {
-      this.#frames.get(sessionId)?.()
+      this.#frames.get(sessionId)?.end()
       this.#frames.delete(sessionId)
       channel.connection.forget(sessionId)
     })
@@ -157,7 +165,10 @@ export class Openings {
     })
   }
 
-  /** The page itself, and then its frames. Of one that does not answer in time nothing is known. */
+  /**
+   * The page itself, and then its frames. Of one that is on its way to a slow site nothing is known. One that is busy is
+   * waited for: it may hold what the user has written.
+   */
   async askDocuments(page: Channel, expression: string) {
     const channels = [page, ...[...this.#frames.keys()].map(id => page.connection.channel(id))]
     const answers = channels.map(async channel => {
@@ -166,9 +177,16 @@ export class Openings {
         framesIn(frameTree).map(frameId => ask(channel, frameId, expression).catch(() => undefined)),
       )
     })
+    const isBusy = ({ sessionId }: Channel) => {
+      const frame = this.#frames.get(sessionId)
+      return frame && !this.#onTheirWay.has(frame.frameId)
+    }
+    const late = sleep(patience, [undefined], { ref: false })
     const all = await Promise.all(
-      answers.map(answer =>
-        Promise.race([answer, sleep(patience, [undefined], { ref: false })]).catch(() => [undefined]),
+      answers.map((answer, at) =>
+        Promise.race([answer, late.then(none => (isBusy(channels[at]!) ? answer : none))]).catch(() => [
+          undefined,
+        ]),
       ),
     )
     return all.flat().map(result => result?.value as unknown)
