@@ -249,6 +249,7 @@ it('hands a bill what the talk has gathered for it', async () => {
   await robot.keyboard.press('Enter')
   const bill = await zhang.page.browser().waitForTarget(found => found.url().includes('/expensebill/'))
   await (await bill.asPage())!.waitForSelector('dd ::-p-text(b1)')
+  await leave(robot)
 })
 
 it('draws cards that the company gives out, and keeps what was chosen in them', async () => {
