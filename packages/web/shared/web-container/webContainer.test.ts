@@ -234,6 +234,10 @@ it('leads back to the beginning from what was opened within, unless something is
   Object.assign(editor, { contentEditable: 'true', tabIndex: 0 }).focus()
   editor.textContent = 'half a sentence'
   expect(await loadsAfter('https://a.example/x?signed-on#file', 'x')).toBe(0)
+  // a press beside its page takes the focus from a frame, not the cursor
+  document.getSelection()!.selectAllChildren(editor)
+  editor.blur()
+  expect(await loadsAfter('https://a.example/x?signed-on#file', 'x')).toBe(0)
   editor.textContent = '\u200b'
   expect(await loadsAfter('https://a.example/x?signed-on#file', 'x')).toBe(1)
   document.body.innerHTML = ''

@@ -1,8 +1,13 @@
 import type { GuestView } from '#constant/pageRuntime'
 
-/** In a frame that is an editor as a whole, that has the focus from the beginning: without a text it holds none. */
-const editor = `(place => place?.isContentEditable &&
-  (/[^\\s\\u200b]/.test(place.innerText) || place.querySelector('img') !== null))(document.activeElement)`
+/**
+ * Where the cursor is: from a frame, the focus is gone as soon as somebody presses beside the page. A frame that is an editor
+ * as a whole has the focus from the beginning: without a text it holds none.
+ */
+const editor = `[document.activeElement, document.getSelection()?.anchorNode].some(place => {
+  while (place?.parentElement?.isContentEditable) place = place.parentElement
+  return place?.isContentEditable && (/[^\\s\\u200b]/.test(place.innerText) || place.querySelector('img') !== null)
+})`
 
 const fieldsThat = (hold: string) => `${editor} ||
   [...document.querySelectorAll('textarea, input:not([type=search], [type=checkbox], [type=radio])')]
@@ -30,7 +35,7 @@ const holdsAny = (guest: GuestView, fields: string, inFrames = fields) =>
     new Promise<boolean>(done => setTimeout(done, patience, true)),
   ])
 
-const byUser = `field.matches(':user-valid, :user-invalid')`
+const byUser = `(field.type === 'file' || field.matches(':user-valid, :user-invalid'))`
 
 /**
  * Whether there may be something that the visitor has written and would lose. What he seeks he would not, nor the dates with
