@@ -246,38 +246,48 @@ onEverySurface(stage => {
     expect(begun).toEqual(['a.bin'])
   })
 
-  it('takes files after a click though a frame of another site waits for an answer', async () => {
-    const { url, answers } = stage().site
-    let isAsked = false
-    answers['/silent'] = () => void (isAsked = true)
-    answers['/attached'] = (_request, response) =>
-      response.writeHead(200, { 'content-disposition': 'attachment; filename=a.bin' }).end('file')
-    answers['/around'] = (_request, response) =>
-      response
-        .writeHead(200, { 'content-type': 'text/html' })
-        .end(`<iframe src="${url.replace('127.0.0.1', 'localhost')}/page"></iframe>`)
-    const page = await open('persist:waiting', '/around')
-    // one that is busy answers when it can
-    await page.evaluateInFrames(
-      'setTimeout(() => { for (const end = Date.now() + 1500; Date.now() < end; ); })',
-    )
-    expect(await page.evaluateInFrames('1')).toEqual([1])
-    await page.evaluate(`{
-      const frame = document.querySelector('iframe')
-      frame.src = frame.src.replace('page', 'silent')
-    }`)
-    await until(() => isAsked)
-    expect(await page.evaluateInFrames('1')).toEqual([undefined])
-    ;(page as unknown as WebPage).lastPress = Date.now()
-    for (const turn of [1, 2]) {
-      const begun = next(page.session, 'download')
-      await page.evaluate(`{
-        const link = Object.assign(document.createElement('a'), { href: '/attached?${turn}', download: '' })
-        link.click()
-      }`)
-      await begun
-    }
-  })
+  it.each(['waits for an answer', 'is busy'])(
+    'takes files after a click though a frame of another site %s',
+    async state => {
+      const { url, answers } = stage().site
+      let isAsked = false
+      answers['/silent'] = () => void (isAsked = true)
+      answers['/attached'] = (_request, response) =>
+        response.writeHead(200, { 'content-disposition': 'attachment; filename=a.bin' }).end('file')
+      answers['/around'] = (_request, response) =>
+        response
+          .writeHead(200, { 'content-type': 'text/html' })
+          .end(`<iframe src="${url.replace('127.0.0.1', 'localhost')}/page"></iframe>`)
+      const page = await open('persist:waiting', '/around')
+      const keepBusy = (time: number) =>
+        page.evaluateInFrames(
+          `top === self || setTimeout(() => { for (const end = Date.now() + ${time}; Date.now() < end; ); })`,
+        )
+      if (state === 'is busy') {
+        // it may hold a text, and answers when it can
+        await keepBusy(1500)
+        expect(await page.evaluateInFrames('1')).toEqual([1])
+        await keepBusy(Infinity)
+      } else {
+        await page.evaluate(`{
+          const frame = document.querySelector('iframe')
+          frame.src = frame.src.replace('page', 'silent')
+        }`)
+        await until(() => isAsked)
+        expect(await page.evaluateInFrames('1')).toEqual([undefined])
+      }
+      ;(page as unknown as WebPage).lastPress = Date.now()
+      for (const turn of [1, 2]) {
+        const begun = next(page.session, 'download')
+        await page.evaluate(`{
+          const link = Object.assign(document.createElement('a'), { href: '/attached?${turn}', download: '' })
+          link.click()
+        }`)
+        await begun
+      }
+      await page.evaluate(`document.querySelector('iframe').remove()`)
+    },
+  )
 
   it('goes through a proxy, with a login that no web server gets', async () => {
     const { site } = stage()

@@ -141,6 +141,9 @@ export class Openings {
       for (const script of this.scripts()) {
         frame.tellBrowser('Page.addScriptToEvaluateOnNewDocument', { ...script, runImmediately: true })
       }
+      // its texts are gone, and it never answers
+      frame.on('Inspector.targetCrashed', () => this.#onTheirWay.add(frameId))
+      frame.tellBrowser('Inspector.enable')
       frame.tellBrowser('Runtime.enable')
       frame.tellBrowser('Runtime.runIfWaitingForDebugger')
     })
@@ -166,10 +169,10 @@ export class Openings {
   }
 
   /**
-   * The page itself, and then its frames. Of one that is on its way to a slow site nothing is known. One that is busy is
-   * waited for: it may hold what the user has written.
+   * The page itself, and then its frames. Of one that is on its way to a slow site nothing is known. `waitsForBusy`: for one
+   * that may hold what the user has written.
    */
-  async askDocuments(page: Channel, expression: string) {
+  async askDocuments(page: Channel, expression: string, waitsForBusy = false) {
     const channels = [page, ...[...this.#frames.keys()].map(id => page.connection.channel(id))]
     const answers = channels.map(async channel => {
       const { frameTree } = await channel.send('Page.getFrameTree')
@@ -179,7 +182,7 @@ export class Openings {
     })
     const isBusy = ({ sessionId }: Channel) => {
       const frame = this.#frames.get(sessionId)
-      return frame && !this.#onTheirWay.has(frame.frameId)
+      return waitsForBusy && frame && !this.#onTheirWay.has(frame.frameId)
     }
     const late = sleep(patience, [undefined], { ref: false })
     const all = await Promise.all(

@@ -40,7 +40,7 @@ export class WebPage extends EmbeddedPage {
   )
 
   override async evaluateInFrames(code: string) {
-    return (await this.openings.askDocuments(this.channel, code)).slice(1)
+    return (await this.openings.askDocuments(this.channel, code, true)).slice(1)
   }
 
   /** In documents that have gone. */
