@@ -92,12 +92,13 @@ it.each([
   ],
   ['a chart with thousands of lines', chart(9000)],
   ['an endless word in a block of code', answer(`\`\`\`java\n${'a'.repeat(190_000)}\n\`\`\``)],
-])('shows the next message beside %s, and sends each text to whom the header names', async (_, content) => {
+])('shows the next message beside %s, and sends each text to whom the header names', async (kind, content) => {
   await first.open('邮包')
   say(content, 18)
-  say('散会')
+  // that of the case before stands there, too
+  say(`散会 ${kind}`)
   // where it can be pressed
-  await (await first.row('散会')).click()
+  await (await first.row(`散会 ${kind}`)).click()
   await comesFirst('邮包')
   for (const name of ['李四', '邮包', '李四']) {
     await first.open(name)
