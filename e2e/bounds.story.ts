@@ -92,21 +92,24 @@ it.each([
   ],
   ['a chart with thousands of lines', chart(9000)],
   ['an endless word in a block of code', answer(`\`\`\`java\n${'a'.repeat(190_000)}\n\`\`\``)],
-])('shows the next message beside %s, and sends each text to whom the header names', async (kind, content) => {
-  await first.open('邮包')
-  say(content, 18)
-  // that of the case before stands there, too
-  say(`散会 ${kind}`)
-  // where it can be pressed
-  await (await first.row(`散会 ${kind}`)).click()
-  await comesFirst('邮包')
-  for (const name of ['李四', '邮包', '李四']) {
-    await first.open(name)
-    await first.send(`给${name}`)
-    await first.hears(`给${name}`)
-    await comesFirst(name)
-  }
-})
+])(
+  'shows the next message beside %s, and sends each text to whom the header names',
+  async (kind, content) => {
+    await first.open('邮包')
+    say(content, 18)
+    // that of the case before stands there, too
+    say(`散会 ${kind}`)
+    // where it can be pressed
+    await (await first.row(`散会 ${kind}`)).click()
+    await comesFirst('邮包')
+    for (const name of ['李四', '邮包', '李四']) {
+      await first.open(name)
+      await first.send(`给${name}`)
+      await first.hears(`给${name}`)
+      await comesFirst(name)
+    }
+  },
+)
 
 it('bears whatever lies at the addresses that a colleague sends, and shows the next message', async () => {
   say('早')
