@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import * as driver from 'puppeteer-core'
 import { ElementHandle, type Keyboard } from 'puppeteer-core'
 
@@ -62,11 +63,64 @@ ElementHandle.prototype.clickablePoint = async function (offset) {
   let point = await pointOf(this, offset)
   const hand = hands.get(page)
   if (hand && Math.hypot(point.x - hand.x, point.y - hand.y) < 60) {
-    await new Promise(done => setTimeout(done, look))
+    await wait(look)
     point = await pointOf(this, offset)
   }
   hands.set(page, point)
   return point
+}
+
+/**
+ * In the page: the next press is not let through if the element has moved from under the pointer since the hand
+ * looked, as in a list that a busy computer is still filling.
+ */
+function watchPress(element: Element) {
+  const listening = new AbortController()
+  const end = () => listening.abort()
+  let isMissed: boolean | undefined
+  const heard = new Promise<boolean>(done => {
+    function onPress(event: Event) {
+      const { x, y, target, isTrusted } = event as PointerEvent
+      const { left, right, top, bottom } = element.getBoundingClientRect()
+      // the page itself may hand the press on to where the element lies now
+      const isHit = isTrusted
+        ? x >= left && x <= right && y >= top && y <= bottom
+        : element.contains(target as Element)
+      isMissed ??= element.isConnected && !isHit
+      done(isMissed)
+      if (!isMissed) return end()
+      event.stopImmediatePropagation()
+      event.preventDefault()
+    }
+    for (const name of [
+      'pointerdown',
+      'mousedown',
+      'pointerup',
+      'mouseup',
+      'click',
+      'dblclick',
+      'contextmenu',
+    ])
+      addEventListener(name, onPress, { capture: true, signal: listening.signal })
+  })
+  return { heard, end }
+}
+
+/** In ms. A page that has closed, or has kept the press to itself, does not say where it fell. */
+const answerTime = 500
+const { click } = ElementHandle.prototype
+
+ElementHandle.prototype.click = async function (options) {
+  // who names a place may mean one beside the element
+  if (options?.offset) return click.call(this, options)
+  for (;;) {
+    const press = await (this as ElementHandle<Element>).evaluateHandle(watchPress)
+    const isMissed = press.evaluate(({ heard }) => heard).catch(() => false)
+    await click.call(this, options)
+    const answer = await Promise.race([isMissed, wait(answerTime)])
+    if (answer !== false) void press.evaluate(({ end }) => end()).catch(() => {})
+    if (!answer) return undefined
+  }
 }
 
 /** In ms. So long Enter, and the blank that presses a button, are for what had the focus before. */
@@ -77,7 +131,7 @@ const writing = new WeakSet<Keyboard>()
 
 CdpKeyboard.prototype.down = async function (key, options) {
   const isPress = ['Enter', 'Space', ' '].includes(key)
-  if (isPress && !writing.has(this)) await new Promise(done => setTimeout(done, reaction))
+  if (isPress && !writing.has(this)) await wait(reaction)
   writing[key.length === 1 && key !== ' ' ? 'add' : 'delete'](this)
   return down.call(this, key, options)
 }
