@@ -116,7 +116,13 @@ ElementHandle.prototype.click = async function (options) {
   for (;;) {
     const press = await (this as ElementHandle<Element>).evaluateHandle(watchPress)
     const isMissed = press.evaluate(({ heard }) => heard).catch(() => false)
-    await click.call(this, options)
+    try {
+      await click.call(this, options)
+    } catch (error) {
+      // else the page would stay deaf to all other presses
+      void press.evaluate(({ end }) => end()).catch(() => {})
+      throw error
+    }
     const answer = await Promise.race([isMissed, wait(answerTime)])
     if (answer !== false) void press.evaluate(({ end }) => end()).catch(() => {})
     if (!answer) return undefined
