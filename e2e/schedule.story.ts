@@ -125,10 +125,15 @@ it('leads from an invitation or a reminder to the calendar, and begins a new app
     await press('我知道了')
   }
   await expect.poll(titles).toEqual([])
+  const own = new TestClient(service)
+  const { accessToken } = service.control.tokens(1001)
+  own.cookie = `a00=${accessToken}`
+  // what was pressed away waits nowhere else to be read
+  const notices = '/ombra-apcom-messagecenter/client/mobile/notify/NOTIFY/PC/query?readStatus=UNREAD'
+  const unread = () => own.request('GET', `${notices}&accessToken=${accessToken}`).then(JSON.stringify)
+  await expect.poll(unread).not.toContain('日程提醒')
   const soon = Math.ceil(Date.now() / 1000) + 600
   const times = { startTime: soon, endTime: soon + 1800 }
-  const own = new TestClient(service)
-  own.cookie = `a00=${service.control.tokens(1001).accessToken}`
   await own.request('POST', `${pages}/save`, { title: '马上开始', ...times })
   service.remind()
   await expect.poll(titles).toEqual(['日程提醒'])

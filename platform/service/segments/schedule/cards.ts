@@ -24,6 +24,8 @@ export interface Card {
   /** What the client does, by the name of the button. Nothing: it closes the card. */
   buttons: [name: string, operationType?: string][]
   data?: object
+  /** The notice that says the same: whoever presses a button has read it. */
+  notice?: string
 }
 
 /** Puts a card about an appointment before a member. */
@@ -32,6 +34,8 @@ export function showCard({ messenger, records }: Backend, member: number, found:
   const { id: sid, startTime, endTime } = found
   const times = { startTime: startTime * 1000, endTime: endTime * 1000 }
   const data = { sid, ...times, scheduleIds: [sid], ...card.data }
+  const url = '/sorrel-ec-schedule/api/v2/schedule/status/work/notify/read'
+  const read = card.notice ? [{ type: 'requestAPI', data: { url, body: { businessIds: card.notice } } }] : []
   const dialog = {
     dialogId: card.dialogId,
     titleZone: { text: text(t(card.title)) },
@@ -41,7 +45,7 @@ export function showCard({ messenger, records }: Backend, member: number, found:
     bottomZone: {
       buttons: card.buttons.map(([name, operationType]) => ({
         text: text(t(name)),
-        actions: operationType ? [{ type: 'custom', data: { operationType, ...data } }] : [],
+        actions: [...(operationType ? [{ type: 'custom', data: { operationType, ...data } }] : []), ...read],
       })),
     },
   }

@@ -46,13 +46,15 @@ function tell(
     const content = placeAndTime(backend, member, only ? { ...found, weekly: false } : found)
     const { id } = notify(backend, member, found, { kind: type, title, content })
     const isThere = kind === 'changed'
+    const isAsked = isThere && !answer
     showCard(backend, member, found, {
       noticeType,
       dialogId: only && !isThere ? cardOf(known.id, only) : found.id,
       title: '日程变更',
       lines: [title, content],
-      buttons: isThere && !answer ? answerButtons : [['我知道了'], ...(isThere ? [openButton] : [])],
+      buttons: isAsked ? answerButtons : [['我知道了'], ...(isThere ? [openButton] : [])],
       data: { businessIds: [id] },
+      notice: isAsked ? undefined : id,
     })
   }
 }

@@ -62,14 +62,18 @@ function search(call: Call) {
   return { data, color: '#588ce9', total: data.length }
 }
 
+function markRead(call: Call) {
+  const ids = call.text('businessIds').split(',')
+  for (const account of ['notify_app', 'notify_alarm'] as const) {
+    call.backend.notices.mark(String(call.member), account, true, ids)
+  }
+  return {}
+}
+
 const requests: Routes = {
-  'GET /api/v2/schedule/status/work/notify/read': call => {
-    const ids = call.text('businessIds').split(',')
-    for (const account of ['notify_app', 'notify_alarm'] as const) {
-      call.backend.notices.mark(String(call.member), account, true, ids)
-    }
-    return {}
-  },
+  'GET /api/v2/schedule/status/work/notify/read': markRead,
+  // as the buttons of cards ask
+  'POST /api/v2/schedule/status/work/notify/read': markRead,
   'GET /api/v2/setting/query': () => ({ userSetting: { popWin: true } }),
   'POST /api/v2/schedule/redirect/getH5Urls': ({ backend }) => ({
     pcUrl: { shortCutCreateUrl: `${backend.url}/sorrel-ec-schedule/zul-wh/schedule/add.html` },

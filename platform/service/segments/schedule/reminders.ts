@@ -33,13 +33,18 @@ export function remindMembers(backend: Backend): void {
       const lines = [timeText(found, languageFor(records, member)), found.place].filter(Boolean)
       const t = translatorOf(records, member)
       const title = t('日程提醒：{title}', { title: found.title })
-      notify(backend, member, found, { kind: 'schedule_remind', title, content: lines.join(t('，')) })
+      const { id } = notify(backend, member, found, {
+        kind: 'schedule_remind',
+        title,
+        content: lines.join(t('，')),
+      })
       showCard(backend, member, found, {
         noticeType: 'zeq_agenda_alert_notice',
         dialogId: `${found.id}-${found.startTime}`,
         title: '日程提醒',
         lines,
         buttons: [['我知道了'], ['查看详情', 'openScheduleDetailPage']],
+        notice: id,
       })
     }
   }
