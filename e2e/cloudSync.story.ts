@@ -102,6 +102,7 @@ it('keeps the library like a folder in which people work, over lost connections 
   await becomesEqual()
   await openSync()
   await zhang.page.waitForSelector('.sync-page ::-p-text(同步完成)')
-  // what has not changed does not go up again
-  expect(service.control.requests().filter(({ path }) => path.endsWith('/file/bind'))).toHaveLength(2)
+  // what has not changed does not go up again, but for the last one if the client was ended before it had noted that
+  const sent = service.control.requests().filter(({ path }) => path.endsWith('/file/bind'))
+  expect([2, 3]).toContain(sent.length)
 })

@@ -22,8 +22,8 @@ async function click() {
  * time: on a busy machine they come later than that.
  */
 async function clickSoonAfter(change: () => void, text: string, [x, y]: Point, late: number) {
-  // what changes sooner after his last press, the user has moved himself
-  await pause(1000)
+  // what changes sooner after his last press, the user has moved himself; a busy page's clock comes after this one
+  await page.evaluate(() => new Promise(done => setTimeout(done, 1000)))
   const before = await page.evaluateHandle(part => {
     // what fades away is gone for whoever presses
     const isThere = () =>
