@@ -15,7 +15,7 @@ import { CHAT_TYPE, type ChatType, MESSAGE_CONTENT_TYPE } from '#im/client'
 import { Toast, base64toFile } from '#web/base'
 import { keepUpload, keptUpload } from './keptUploads'
 import { storePicture } from './pictures'
-import { markFailed } from './uploadState'
+import { markFailed, markUnreadable } from './uploadState'
 
 /** Messages of texts and pictures that are not sent yet, by their ids. Pictures that arrived stay uploaded. */
 const waiting = new Map<string, ImageTextDraft>()
@@ -116,5 +116,5 @@ export async function sendImageTextMessage(given: ImageTextDraft) {
 export async function retryImageTextMessage(id: string) {
   const draft = waiting.get(id) ?? (await readKept(id))
   if (draft) await attempt(draft)
-  else markFailed(id)
+  else markUnreadable(id)
 }

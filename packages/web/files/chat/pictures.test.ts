@@ -1,7 +1,9 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { ImageTextDraft } from '#common/chatUploads'
 import { $eventbus } from '#common/eventbus'
 import { createTestCache } from '#im/cache/testing/testCache'
+import { connectStore } from '#web/base'
 import {
   retryImageTextMessage,
   retryImageUpload,
@@ -20,6 +22,8 @@ let attachIds: (string | undefined)[]
 let forms: FormData[]
 
 beforeEach(() => {
+  setActivePinia(createPinia())
+  connectStore()
   attachIds = []
   forms = []
   world = createTestCache({
@@ -70,6 +74,11 @@ test('a picture shows at once, stays when it cannot be uploaded, and goes with t
 
   await retryImageUpload(id)
   expect(forms).toHaveLength(2)
+})
+
+test('who sends a picture again that was lost with the page is told so', async () => {
+  await retryImageUpload('lost')
+  expect(document.querySelector('.toast')?.textContent).toBe('文件不存在或无法读取')
 })
 
 test('texts and pictures wait for every picture; one that arrived is not uploaded again', async () => {

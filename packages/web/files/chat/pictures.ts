@@ -8,7 +8,7 @@ import type { ChatType } from '#im/client'
 import { Toast, readFileAsDataUrl, sourceToFile } from '#web/base'
 import { keepUpload, keptUpload } from './keptUploads'
 import { pictureForm, uploadName } from './pictureForm'
-import { markFailed } from './uploadState'
+import { markFailed, markUnreadable } from './uploadState'
 
 const PICTURE = 1
 
@@ -113,5 +113,5 @@ async function readKept(id: string): Promise<Sending | undefined> {
 export async function retryImageUpload(id: string) {
   const sending = waiting.get(id) ?? (await readKept(id))
   if (sending) await upload(id, sending)
-  else markFailed(id)
+  else markUnreadable(id)
 }

@@ -17,7 +17,7 @@ import { KWIMCache } from '#im/cache'
 import type { ChatType } from '#im/client'
 import { Toast, fileNameExtension, useCommonStore } from '#web/base'
 import { keepUpload, keptUpload } from './keptUploads'
-import { markFailed } from './uploadState'
+import { markFailed, markUnreadable } from './uploadState'
 
 /** Messages that failed after the list of transfers was done with their files, by their ids: what is left to do. */
 const leftToDo = new Map<string, () => void>()
@@ -145,5 +145,5 @@ export async function retryFileUpload(id: string) {
   if (goOn) return goOn()
   const kept = await keptUpload<{ file: UploadFile; target: FileTarget }>(id)
   if (kept) queueIMFileUpload(id, kept.file, kept.target)
-  else markFailed(id)
+  else markUnreadable(id)
 }
