@@ -246,6 +246,22 @@ onEverySurface(stage => {
     expect(begun).toEqual(['a.bin'])
   })
 
+  it('gives whoever loads a page anew the file that it brings', async () => {
+    const { answers } = stage().site
+    answers['/attached'] = (_request, response) =>
+      response.writeHead(200, { 'content-disposition': 'attachment; filename=a.bin' }).end('file')
+    answers['/bringing'] = (_request, response) =>
+      response.writeHead(200, { 'content-type': 'text/html' }).end(`<script>
+        onload = () => setTimeout(() => (location.href = '/attached'))
+      </script>`)
+    const page = await open('persist:bringing', '/bringing')
+    let begun = 0
+    page.session.on('download', () => void begun++)
+    await until(() => begun === 1)
+    page.reload()
+    await until(() => begun === 2)
+  })
+
   it.each(['waits for an answer', 'is busy'])(
     'takes files after a click though a frame of another site %s',
     async state => {

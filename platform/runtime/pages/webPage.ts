@@ -216,6 +216,7 @@ export class WebPage extends EmbeddedPage {
   /** False when the page stays: the browser itself would send a form again without a question. */
   async #loadAnew(userAgent?: string) {
     this.dialogs.unblock()
+    this.#files.left ||= 1
     const answer = this.#answer
     if (this.answersForm && !(await this.dialogs.maySendAgain(this.window))) return false
     if (answer !== this.#answer) return false
