@@ -161,6 +161,7 @@ it('asks before it closes what the user has written in a page, by the tab or by 
 
 it.each([
   ['a busy page', false, { evaluate: () => new Promise(() => {}) }],
+  ['a slow page', true, { evaluate: () => new Promise(done => setTimeout(done, 1500, false)) }],
   ['a frame', false, { evaluateInFrames: async () => [false, true] }],
   ['a page that waits for the next site', true, { evaluate: () => new Promise(() => {}), loading: true }],
 ])('asks for what %s may hold, unless it may close: %s', async (_, mayClose, says) => {
