@@ -8,6 +8,9 @@ import { findPicker, pick } from './memberPickerPage'
 
 const [service, zhang] = await startCompany([1001])
 
+// a copy of the page that came meanwhile would not know what this one has learnt
+service.control.addRule({ path: '/ombra-apcom-file/zeq-resource/*', status: 503 })
+
 const picker = () => findPicker(zhang.page)
 const press = async (page: Page, text: string) =>
   (await page.waitForSelector(`button ::-p-text(${text})`))!.click()

@@ -86,8 +86,8 @@ it('lists again to whom somebody had begun to write for the first time, until he
     await page.keyboard.up('Control')
     await page.waitForSelector('.fs-search-bar .result-content')
     await page.keyboard.type(name)
-    await page.waitForSelector(`.result-item[aria-selected=true] ::-p-text(${name})`)
-    await page.keyboard.press('Enter')
+    // a group that has him may be found first
+    await page.locator(`.search-result [aria-label="联系人"] .result-item ::-p-text(${name})`).click()
     await page.waitForSelector(`.chat-pane header ::-p-text(${name})`)
     await page.waitForFunction(() => document.activeElement?.classList.contains('ql-editor'))
   }

@@ -124,7 +124,11 @@ it('walks with the keys through all rows that are unfolded, and stops at both en
   expect(selected().text()).toBe('计划员1')
 })
 
-it('opens for an early Enter whom the contacts have, though others were found before him', async () => {
+it.for([
+  ['before', 100],
+  ['just after', 300],
+  ['long after', 700],
+] as const)('%s others were found, Enter means what its user could see', async ([, time]) => {
   let found: SearchCategory['data'] = []
   init.mockImplementationOnce(async () => {
     void engine.getMessage()
@@ -132,14 +136,16 @@ it('opens for an early Enter whom the contacts have, though others were found be
     for (const type of ['recentContacts', 'friends'] as const) records()[type].data = []
     Object.assign(records().contacts, { data: [], isLoading: true, isSlow: true })
   })
-  await type('计划', 100)
+  await type('计划', time)
   await press('Enter')
   await vi.advanceTimersByTimeAsync(200)
   await flushPromises()
-  expect([titles().length > 5, opened.mock.calls.length]).toEqual([true, 0])
+  expect([titles().length > 5, opened.mock.calls.length]).toEqual([true, time > 600 ? 1 : 0])
   Object.assign(records().contacts, { data: found, isLoading: false, isSlow: false })
   await flushPromises()
-  expect(opened).toHaveBeenCalledExactlyOnceWith(found[0], 'keyboard')
+  expect(opened).toHaveBeenCalledOnce()
+  // the contacts' own
+  expect(opened.mock.calls[0]![0] === found[0]).toBe(time < 600)
 })
 
 it('shows that a service still looks, as long as nothing was found', async () => {
