@@ -776,11 +776,14 @@ onEverySurface(stage => {
     await menuOfFailure
     await web.load(`${site.url}/asks`)
     site.answers['/breaks'] = ({ socket }) => socket.destroy()
-    const [failed, shown] = [next(web, 'failed'), next(web, 'loaded')]
+    // the end of a load before it may be told late
+    const failed = new Promise(done => web.on('failed', failure => failure.code !== -3 && done(failure)))
+    const shown = next(web, 'loaded')
     await web.evaluate(`void (location.href = '/breaks')`)
-    expect(await Promise.race([failed, shown])).toMatchObject([
-      { code: -324, description: 'ERR_EMPTY_RESPONSE' },
-    ])
+    expect(await Promise.race([failed, shown])).toMatchObject({
+      code: -324,
+      description: 'ERR_EMPTY_RESPONSE',
+    })
     web.close()
   })
 
