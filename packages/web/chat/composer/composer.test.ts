@@ -138,6 +138,16 @@ describe('mentions', () => {
     expect([text(), names()]).toEqual([' @Li Na ', []])
   })
 
+  test('stay away behind a blank once Escape has closed their list', async () => {
+    await composer.type('@li')
+    await composer.press(escape)
+    await composer.type(' ')
+    expect(names()).toEqual([])
+    await composer.type('@li')
+    await composer.type(' ')
+    expect(names()).toEqual(['Li Na'])
+  })
+
   /** As the browser tells it, with the page's clipboard. */
   async function use(type: 'cut' | 'paste', clipboardData: DataTransfer) {
     const event = new Event(type, { bubbles: true, cancelable: true })

@@ -77,6 +77,8 @@ export function useComposer(
     showRelayHint.value = false
   }
   watch(atKeyword, keyword => keyword === undefined && (multiSelect.value = false))
+  /** Escape has closed the list: a blank does not bring it back. */
+  let isRefused = false
   useOutsideClick(['composer'], hidePicker)
 
   const mentions = useMentions(editor, conversation, replyRobots)
@@ -101,13 +103,14 @@ export function useComposer(
 
   /** Asked with each letter of a sentence behind an "@". Picked names are complete. */
   function isName(typed: string) {
-    if (typed.length > longestName || mentions.names().some(name => typed.startsWith(`${name} `)))
-      return false
+    if (isRefused || typed.length > longestName) return false
+    if (mentions.names().some(name => typed.startsWith(`${name} `))) return false
     return pickers.members()?.offers(typed) ?? group.value!.getAll().some(meantBy(typed))
   }
   function followCursor() {
     const text = group.value && isOpen() ? editor().textBefore() : ''
     atKeyword.value = keywordBefore(text, isName)
+    if (atKeyword.value !== undefined) isRefused = false
     showRelayHint.value = atKeyword.value === undefined && looksLikeRelay(text)
   }
   /** While a change is told, the cursor may still stand before what was typed. */
@@ -198,7 +201,10 @@ export function useComposer(
     editor,
     names: mentions.names,
     isPickerShown: () => atKeyword.value !== undefined,
-    closePicker: hidePicker,
+    closePicker() {
+      isRefused = true
+      hidePicker()
+    },
     toggleMultiSelect: () => pickers.members()?.toggle(),
     tickMarked: () => pickers.members()?.tickMarked() ?? false,
     isEnterToSend,
