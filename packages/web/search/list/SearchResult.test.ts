@@ -125,10 +125,11 @@ it('walks with the keys through all rows that are unfolded, and stops at both en
 })
 
 it.for([
-  ['before', 100],
-  ['just after', 300],
-  ['long after', 700],
-] as const)('%s others were found, Enter means what its user could see', async ([, time]) => {
+  ['before', 100, false],
+  ['just after', 300, false],
+  ['long after', 700, false],
+  ['just after, and again long after', 300, true],
+] as const)('%s others were found, Enter means what its user could see', async ([, time, isTwice]) => {
   let found: SearchCategory['data'] = []
   init.mockImplementationOnce(async () => {
     void engine.getMessage()
@@ -138,14 +139,16 @@ it.for([
   })
   await type('计划', time)
   await press('Enter')
-  await vi.advanceTimersByTimeAsync(200)
+  await vi.advanceTimersByTimeAsync(isTwice ? 500 : 200)
   await flushPromises()
-  expect([titles().length > 5, opened.mock.calls.length]).toEqual([true, time > 600 ? 1 : 0])
+  if (isTwice) await press('Enter')
+  const hasSeen = isTwice || time > 600
+  expect([titles().length > 5, opened.mock.calls.length]).toEqual([true, hasSeen ? 1 : 0])
   Object.assign(records().contacts, { data: found, isLoading: false, isSlow: false })
   await flushPromises()
   expect(opened).toHaveBeenCalledOnce()
   // the contacts' own
-  expect(opened.mock.calls[0]![0] === found[0]).toBe(time < 600)
+  expect(opened.mock.calls[0]![0] === found[0]).toBe(!hasSeen)
 })
 
 it('shows that a service still looks, as long as nothing was found', async () => {
