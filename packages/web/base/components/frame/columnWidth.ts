@@ -45,6 +45,8 @@ export function useColumnWidth(min: () => number, isResizable: () => boolean) {
 
   /** Follows the pointer until its button is released, wherever that is. */
   function startDrag(event: MouseEvent) {
+    // another button may be down already
+    drag?.abort()
     const { signal } = (drag = new AbortController())
     const grabbedAt = inPage(event.clientX) - width.value
     isDragging.value = true

@@ -54,6 +54,7 @@ it('follows the pointer until the button is released, and stores the width once'
   expect(line.element.style.cursor).toBe('w-resize')
   expect(frame.classes()).toContain('resiable')
   move(440)
+  await line.trigger('mousedown', { clientX: 440, button: 2 })
   document.dispatchEvent(new MouseEvent('mouseup'))
   move(460)
   expect(widths.slice(2)).toEqual([360, 390, 430, 380])
