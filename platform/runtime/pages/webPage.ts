@@ -211,12 +211,13 @@ export class WebPage extends EmbeddedPage {
     this.holder.tellPage(`element:${task}`, this.token, ...args)
   }
   reload({ userAgent }: { userAgent?: string } = {}) {
+    // one that has crashed comes back without its user
+    if (!this.crashed) this.#files.left ||= 1
     void this.#loadAnew(userAgent)
   }
   /** False when the page stays: the browser itself would send a form again without a question. */
   async #loadAnew(userAgent?: string) {
     this.dialogs.unblock()
-    this.#files.left ||= 1
     const answer = this.#answer
     if (this.answersForm && !(await this.dialogs.maySendAgain(this.window))) return false
     if (answer !== this.#answer) return false
