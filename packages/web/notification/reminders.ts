@@ -30,13 +30,17 @@ const show = (
 
 /** Cards that wait for the user's setting. They may be taken away before they are there. */
 const waiting = new Set<{ cards: StrongDialogCard[] }>()
+/** The first time it takes longer than the way of the next card, which often has the same id. */
+let closing: Promise<void> | undefined
 
 function close({ dialogs }: Attributes) {
   const targets = strongDialogTargets(dialogs)
   for (const reminder of waiting) {
     reminder.cards = reminder.cards.filter(card => !targets.some(target => isTarget(card, target)))
   }
-  return pageActions.closeStrongDialogs(targets)
+  const closed = pageActions.closeStrongDialogs(targets)
+  closing = closed.catch(() => {})
+  return closed
 }
 
 /** The user has changed a setting of the calendar. */
@@ -58,7 +62,9 @@ async function changeSetting({ stateChangeKey, stateValue, dialogs }: Attributes
 async function remind(attributes: Attributes) {
   const reminder = { cards: flattenStrongDialogZones(attributes.dialogs) }
   waiting.add(reminder)
-  const isWanted = await pageActions.getSchedulePopSetting().finally(() => waiting.delete(reminder))
+  const [isWanted] = await Promise.all([pageActions.getSchedulePopSetting(), closing]).finally(() =>
+    waiting.delete(reminder),
+  )
   if (isWanted && reminder.cards.length) await show(attributes, reminder.cards)
 }
 

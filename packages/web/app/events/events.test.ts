@@ -183,6 +183,21 @@ it('goes by what the calendar has said since, while the setting is on its way', 
   expect([silenced, useUserStore().userSetting.isScheduleDialog]).toEqual([[], false])
 })
 
+it('takes a card away before it shows the next one of its id, though that is slow at first', async () => {
+  let load = () => {}
+  const loaded = new Promise<void>(done => (load = done))
+  pageActions.closeStrongDialogs.ownedBy(async () => {
+    await loaded
+    return () => void asked.push(['closeStrongDialogs', undefined])
+  })
+  const change = { dialogs: [{ dialogId: 7, contentZones: [zone('a')] }] }
+  await world.push('KorvaneNotice', { noticeType: 'ZEQ_SCHEDULE_INVITE_NOTICE_DONE', ...change })
+  await world.push('KorvaneNotice', { noticeType: 'ZEQ_SCHEDULE_UPDATE_NOTICE', ...change })
+  load()
+  await world.pass()
+  expect(asked.map(([name]) => name)).toEqual(['closeStrongDialogs', 'showStrongDialogs'])
+})
+
 it('lets a message urge the user, unless it is on the screen', async () => {
   const card = { dialogId: 'urgent', titleZone: {}, contentZone: {} }
   pageActions.urgentMsgHandle.ownedBy(async () => change => change.callback([card]))
