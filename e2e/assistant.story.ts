@@ -49,6 +49,9 @@ it('asks a robot of the group, takes up what it suggests, and asks another one',
   await robot.keyboard.press('Enter')
   await robot.waitForSelector('::-p-text(好的，这次不逐字回答。)')
   expect(await robot.$eval('#ipt', field => (field as HTMLTextAreaElement).value)).toBe('')
+  // in a small window the hint beside the field makes room
+  await robot.$eval('.bar', bar => void ((bar as HTMLElement).style.width = '212px'))
+  expect(await robot.$eval('#ipt', field => field.clientWidth)).toBeGreaterThan(100)
   await leave(robot)
 })
 
