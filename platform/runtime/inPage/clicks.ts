@@ -1,5 +1,6 @@
 import { clickLasts } from '#runtime/messages/messageForm'
 import type { Port } from '#runtime/inPage/port'
+import { whenWrittenAnew } from '#runtime/inPage/writtenAnew'
 
 /** By this name the shell finds it in frames, too, which have no line to it. */
 const world = globalThis as { lastPress?: number }
@@ -16,7 +17,11 @@ export function noteClicks() {
       // a frame of another site
     }
   }
-  for (const name of ['mousedown', 'pointerup', 'touchend', 'keydown']) addEventListener(name, note, true)
+  const hear = () => {
+    for (const name of ['mousedown', 'pointerup', 'touchend', 'keydown']) addEventListener(name, note, true)
+  }
+  hear()
+  whenWrittenAnew(hear)
 }
 
 /** The next document of the page knows nothing of a click that has led to it. */

@@ -4,7 +4,6 @@ import { replaceNotices } from '#runtime/inPage/notices'
 import { createOpenCall, type KeepClick } from '#runtime/inPage/openCall'
 import { OtherWindows, type WindowDesk } from '#runtime/inPage/otherWindows'
 import type { WindowChange, WindowUse } from '#runtime/messages/messageForm'
-import { tellUsedClicks } from '#runtime/inPage/savedLinks'
 import { pacePrints, printing } from '#runtime/inPage/printing'
 import { hearOpener } from '#runtime/inPage/writtenWindow'
 
@@ -46,7 +45,7 @@ const pageWorld = {
     if (opener) window.opener = others.windowAt(opener)
   },
   answer(page: number, use: WindowUse) {
-    printing.isSpent = false
+    printing.left ||= 1
     return others?.answer(page, use)
   },
   windowChanged: (page: number, change: WindowChange) => others?.changed(page, change),
@@ -67,7 +66,6 @@ export default function start() {
   for (const name of refusedPickers) Reflect.deleteProperty(window, name)
   // it refuses to share the screen, too; pages on plain addresses have no devices at all
   if ('MediaDevices' in window) Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia')
-  tellUsedClicks()
   pacePrints()
   if (window.parent !== window) return replaceOpen(wayOfPage() ?? wayAlone())
   hearOpener()

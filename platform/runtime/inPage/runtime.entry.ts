@@ -26,7 +26,6 @@ import type { PageWorld } from '#runtime/inPage/pageWorld.entry'
 import { offerPictures } from '#runtime/inPage/pictures'
 import { createPace } from '#runtime/inPage/pace'
 import { Port } from '#runtime/inPage/port'
-import { saveLinks } from '#runtime/inPage/savedLinks'
 import { noteSentForm } from '#runtime/inPage/sentForm'
 import { offerViews } from '#runtime/inPage/views'
 import { ViewElements } from '#runtime/inPage/viewElements'
@@ -50,10 +49,7 @@ export default function start(
   noteClicks()
   const browserKeys = takeBrowserKeys({ isOwn: page?.kind === 'own' })
   if (!page) browserKeys.unused = event => sendKey?.(JSON.stringify(describeKey(event)))
-  if (own.kind !== 'own') {
-    noteSentForm()
-    saveLinks()
-  }
+  if (own.kind !== 'own') noteSentForm()
   if (!page || !send || location.protocol === 'about:') return
 
   const port = new Port(send, page.kind === 'own' ? undefined : createPace())

@@ -179,7 +179,7 @@ export function hearOpener() {
   const line = new BroadcastChannel(location.href)
   line.addEventListener('message', ({ data }: MessageEvent<Task>) => {
     if (data === 'print') {
-      printing.isSpent = false
+      printing.left ||= 1
       window.print()
     } else if (data === 'close') window.close()
     else location.replace(data.address)

@@ -47,8 +47,6 @@ export type Answer = { result?: unknown; error?: string }
 
 /** Nobody answers there: the shell catches the request. */
 export const syncAddress = 'https://shell.invalid/call'
-/** A page that opens this has the address behind it saved. */
-export const savedLink = 'https://shell.invalid/save?'
 
 /** Channels of the runtime itself begin so; no handler of the shell gets them. */
 export const internal = 'runtime:'
