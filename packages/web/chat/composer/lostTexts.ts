@@ -1,6 +1,6 @@
 import { lang } from '#common/language'
 import { askShell } from '#common/shell'
-import { Toast, confirm, isInField } from '#web/base'
+import { Toast, confirm } from '#web/base'
 import { copyWhole } from '#web/message/writing/clipboard'
 import { imagesOf, isEmpty, putBefore, textIn } from '#web/message/writing/content'
 import { imageMap } from '#web/message/writing/imageMap'
@@ -36,6 +36,7 @@ function offer(content: Content, farewell = '') {
   confirm({
     message: `${farewell}\n${lang('您写的内容尚未发送，是否复制？')}`.trim(),
     btnOkText: lang('复制'),
+    letsWrite: true,
     success: () => void copy((taken = putBefore(taken, content))),
     closed: () => void (--questions || (taken = [])),
   })
@@ -45,45 +46,17 @@ export function offerLostText(id: string, content: Content): void {
   if (closing.delete(id)) offer(content)
 }
 
-/** In ms. Whoever has neither typed nor pressed anything for so long is writing nothing. */
-const rest = 30_000
-
-/** The question would take the keyboard from another text, and a field is empty between two sentences, too. */
-function onceNobodyWrites(ask: () => void) {
-  if (!isInField()) return ask()
-  const over = new AbortController()
-  let timer: ReturnType<typeof setTimeout>
-  function wait() {
-    clearTimeout(timer)
-    timer = setTimeout(() => {
-      // what is typed in a frame is not heard here
-      if (document.activeElement?.matches('iframe, controlledframe')) return wait()
-      over.abort()
-      ask()
-    }, rest)
-  }
-  wait()
-  for (const name of ['keydown', 'pointerdown']) {
-    addEventListener(name, wait, { capture: true, signal: over.signal })
-  }
-}
-
 /** The same while the user is elsewhere, or was away: he has to be told which group it was. */
 export async function offerKeptText(id: string, farewell: string): Promise<void> {
   const kept = (await readKeptDrafts()).find(draft => draft.id === id)
   if (!kept?.draft.editorDelta) return
   imageMap.restore(kept.draft.imageMap)
-  const { editorDelta } = kept.draft
-  onceNobodyWrites(() => offer(editorDelta, farewell))
+  offer(kept.draft.editorDelta, farewell)
 }
 
 /** The announcement that the user was writing for a group. */
 export function offerLostNotice(id: string, farewell: string): void {
   const { text = '' } = draftOf(id) ?? {}
   keepDraft(id)
-  if (!text) return
-  const ask = () => offer([{ insert: text }], farewell)
-  // where he has the group open, he may have been writing just this
-  if (closing.has(id)) ask()
-  else onceNobodyWrites(ask)
+  if (text) offer([{ insert: text }], farewell)
 }
