@@ -89,6 +89,11 @@ it('follows a company’s own server to https, and stays there', async () => {
   answer = { ...answer, status: 503 }
   expect(await load(known)).toBe('moved.example')
   expect(process.env.KORVANE_DOMAIN).toBe(secure)
+  // the one after that, when the client has started itself again in between
+  answer = { ...answer, status: 200 }
+  expect(await load(secure)).toBe('moved.example')
+  answer = { ...answer, status: 503 }
+  expect(await load(`http://127.0.0.1:${port}`)).toBe('moved.example')
   delete process.env.KORVANE_DOMAIN
 })
 

@@ -65,8 +65,10 @@ interface Saved {
 async function readSaved(file: string, service: string) {
   try {
     const saved = JSON.parse(await readFile(file, 'utf8')) as Saved
-    if (![saved.service, saved.address].includes(service)) return undefined
-    if (saved.address) speakTo(service, saved.address)
+    const { address: found } = saved
+    // a client that has started itself again knows the service by its new address alone
+    if (![saved.service, found, found?.replace(/^https:/, 'http:')].includes(service)) return undefined
+    if (found) speakTo(service, found)
     return complete(saved.given)
   } catch {
     return undefined
