@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -59,7 +59,9 @@ it('answers what became of packed logs', async () => {
   const folder = newFolder()
   writeFileSync(join(folder, 'main.log'), 'line')
   const files = [join(folder, 'main.log')]
+  const log = setInterval(() => appendFileSync(files[0]!, 'line'.repeat(10_000)), 0)
   expect(await toZORP(files, folder, 'login', { address, logger, fetch })).toBe('stored')
+  clearInterval(log)
   expect(forms[0]?.get('source')).toBe('login')
   expect(forms[0]?.get('file')).toMatchObject({ name: 'logs.zip', type: 'application/zip' })
   expect(await toZORP([join(folder, 'missing')], folder, 'login', { address, logger, fetch })).toBe(false)
