@@ -7,8 +7,9 @@ const world = globalThis as { lastPress?: number }
 
 /** In every frame: of a click in one of another site no event comes to the page around it. */
 export function noteClicks() {
-  const note = ({ isTrusted }: Event) => {
-    if (!isTrusted) return
+  const note = ({ isTrusted, key }: Partial<KeyboardEvent>) => {
+    // for the browser, too, Escape wishes for nothing: it closes one dialog of the page after the other
+    if (!isTrusted || key === 'Escape') return
     world.lastPress = Date.now()
     try {
       // the page opens the windows of its frames
