@@ -188,7 +188,7 @@ export class Downloads {
     const last = details?.finalUrl || url
     const begun = this.#pageOf(frameId)
     const sender = begun && this.#sentBy.get(begun)
-    const page = sender ?? begun
+    const page = sender?.closed === false ? sender : begun
     if (sender) setTimeout(() => begun.close(), 0)
     const download = new ShownDownload(
       this.core,
