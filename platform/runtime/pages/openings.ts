@@ -89,6 +89,9 @@ export class Openings {
   /** Links clicked with the middle button, or while a key was held. The browser does not say who has done so. */
   readonly #links = new Map<string, Promise<number>>()
 
+  /** What the browser is to save for a click with Alt. It asks for that at once. */
+  readonly #saved: string[] = []
+
   /** Those with a process of their own, by their session. */
   readonly #frames = new Map<string, { frameId: string; end: () => void }>()
 
@@ -114,6 +117,7 @@ export class Openings {
     })
     channel.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
       if (disposition === 'currentTab') return
+      if (disposition === 'download') return void this.#saved.push(url)
       const pressed = lastPress(channel, frameId).catch(() => 0)
       this.#links.set(url, pressed)
       void pressed.then(() => setTimeout(() => this.#links.delete(url), clickLasts).unref())
@@ -204,6 +208,12 @@ export class Openings {
   async filesFor(url: string) {
     const files = await this.#asked.find(asked => asked.url === url)?.files
     return files?.filter(Boolean) ?? []
+  }
+
+  /** Whether a click with Alt wants it, at any site's wish and as the user. Answers so once. */
+  takeSaved(url: string) {
+    const at = this.#saved.indexOf(url)
+    return at >= 0 && this.#saved.splice(at, 1).length > 0
   }
 
   /** When the user has clicked for it, or 0. Answers so once. */

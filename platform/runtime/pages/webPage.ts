@@ -54,7 +54,8 @@ export class WebPage extends EmbeddedPage {
   /** For how many files the last press is still good. Without any a page may bring one. */
   #files = { press: 0, left: 1 }
   /** Each is a question to the user, and a page could bury him in them. */
-  async mayDownload() {
+  async mayDownload(url: string) {
+    if (this.openings.takeSaved(url)) return false
     // a page that waits for the next site does not answer, and its file would wait with it
     if (!this.#files.left) {
       const opener = this.opener instanceof WebPage ? this.opener.#newestPress() : 0

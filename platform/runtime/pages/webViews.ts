@@ -214,7 +214,7 @@ export class WebViews {
 
   async #mayHave(page: WebPage | undefined, name: string, url: string) {
     // Each download is asked about by itself, with its name and size.
-    if (name === 'download') return page?.mayDownload() ?? true
+    if (name === 'download') return page?.mayDownload(url) ?? true
     const permission = permissions.find(known => name.startsWith(known)) ?? 'other'
     return Boolean(page && (await page.session.mayHave({ page, permission, name, url })))
   }
