@@ -109,9 +109,22 @@ afterAll(async () => {
   rmSync(profile, { recursive: true, force: true, maxRetries: 3 })
 })
 
+/** The browser tells of a new page a moment after it is there, and long before a hand could press anything. */
+async function arrive(page: View, load: () => unknown) {
+  const told = new Promise<void>(done => {
+    const end = page.on('navigated', ({ inPage }) => {
+      if (inPage) return
+      end()
+      done()
+    })
+  })
+  await load()
+  await told
+}
+
 const openTab = async (): Promise<View> => {
   const view = await window.addView({ session: runtime.session('persist:browserview'), kind: 'tab' })
-  await view.load(address)
+  await arrive(view, () => view.load(address))
   return view
 }
 
@@ -217,7 +230,7 @@ it('asks once before it sends a form again, and loads other pages anew at once',
   const { dialogs } = desktop.stage
   const anew = async (start: () => unknown) => {
     await page.evaluate('globalThis.isOld = true')
-    await start()
+    await arrive(page, start)
     await expect.poll(() => page.evaluate('typeof isOld').catch(() => '')).toBe('undefined')
     return [dialogs.length, orders]
   }
@@ -254,19 +267,19 @@ it('sends a form with its own load alone, and again only when the user says so',
   const sent = () => asked.splice(0).filter(line => !line.includes('favicon'))
   const entry = `${address}edit#/entry`
   const send = () => page.load(entry, { post: { body: Buffer.from('pieces=1') } })
-  await send()
+  await arrive(page, send)
   // the browser takes the next one for a step within the page
-  await send()
+  await arrive(page, send)
   expect([sent(), page.url]).toEqual([['POST /edit', 'POST /edit'], entry])
 
   await page.evaluate(`void (onbeforeunload = event => event.preventDefault())`, { userGesture: true })
   page.once('leaving', ({ decide }) => decide(Promise.resolve(false)))
   await send()
-  await page.load(`${address}edit`)
+  await arrive(page, () => page.load(`${address}edit`))
   expect(sent()).toEqual(['GET /edit'])
 
-  await send()
-  await page.load(`${address}next`)
+  await arrive(page, send)
+  await arrive(page, () => page.load(`${address}next`))
   const { length } = dialogs
   const stayed = new Promise(done => page.once('failed', done))
   page.back()
