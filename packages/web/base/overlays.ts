@@ -17,6 +17,7 @@ interface Overlay {
   before: ReturnType<typeof rememberPlace>
   writing: ReturnType<typeof followWriting>
   isFilled: () => boolean
+  letsWrite: boolean
 }
 
 /** What covers the page now, in the order of opening. */
@@ -65,7 +66,11 @@ const holdsWork = ({ writing, isFilled }: Overlay) => writing.isKept() || isFill
  * `mayLose` decides.
  */
 export async function uncoverPage(mayLose: () => Promise<boolean>): Promise<boolean> {
-  const covering = [...open].reverse().sort((one, other) => other.layer - one.layer)
+  // what came by itself belongs to no place, and stays over the next one
+  const covering = open
+    .filter(({ letsWrite }) => !letsWrite)
+    .reverse()
+    .sort((one, other) => other.layer - one.layer)
   if (covering.some(holdsWork) && !(await mayLose())) return false
   for (const overlay of covering) {
     if (open.includes(overlay)) overlay.escape()
@@ -135,6 +140,7 @@ export function useOverlay({
     before,
     writing: followWriting(),
     isFilled,
+    letsWrite,
   }
 
   function giveFocusBack() {
