@@ -1,6 +1,6 @@
-import { cp, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join, relative } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import { zip } from '#main/files/archive'
 import type { Fetch } from '#main/netProxy'
 import type { Logger } from '#main/types'
@@ -19,10 +19,8 @@ export async function toZORP(
   const output = join(folder, 'logs.zip')
   try {
     try {
-      // a log grows while it is packed, and its archive would fail
-      const copies = join(folder, 'files')
-      for (const path of files) await cp(path, join(copies, relative(baseFolder, path)))
-      await zip({ output, directorys: [{ path: copies }] })
+      const parts = files.map(path => ({ path, name: relative(baseFolder, path).split(sep).join('/') }))
+      await zip({ output, files: parts })
     } catch (error) {
       logger.error('日志打包失败', { source, error })
       return false

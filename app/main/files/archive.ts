@@ -1,5 +1,5 @@
-import { createWriteStream } from 'node:fs'
-import { mkdir, readdir, rm } from 'node:fs/promises'
+import { createReadStream, createWriteStream } from 'node:fs'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, posix, resolve, sep } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -34,7 +34,10 @@ export async function zip({ output, level = 9, directorys = [], files = [] }: Ar
       }
     }
     for (const { path, name = basename(path) } of files) {
-      packer.addFile(path, name, { compressionLevel: level })
+      const { mtime } = await stat(path)
+      const read = () => createReadStream(path).on('error', error => stream.destroy(error))
+      // no size is promised: a log grows while it is packed
+      packer.addReadStreamLazy(name, { compressionLevel: level, mtime }, done => done(null, read()))
     }
     packer.end()
   }
