@@ -42,7 +42,7 @@ async function open(title: string, url: string) {
   // a click beside the last page takes it away
   await zhang.open('李四')
   // of several windows within half a second only the first opens
-  await sleep(500)
+  await sleep(600)
   await (await (await zhang.row(title)).waitForSelector('.card'))!.click()
   return until(`the page of ${title}`, async () => {
     const targets = zhang.page.browser().targets()

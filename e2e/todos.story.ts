@@ -100,7 +100,9 @@ it('approves by the part of a button that the edge of the list leaves', async ()
   await expect.poll(count).toBe(String(all))
   await page.waitForFunction(() => document.querySelectorAll('article.row').length > 5)
   const button = (await page.$('article.row .theme-btn'))!
-  const height = await button.evaluate(found => {
+  const height = await button.evaluate(async found => {
+    // until a frame is drawn, the list does not know how high its new rows are
+    await new Promise(done => requestAnimationFrame(() => setTimeout(done)))
     found.scrollIntoView()
     let list = found.parentElement!
     while (!list.scrollTop) list = list.parentElement!
