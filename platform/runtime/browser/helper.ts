@@ -136,6 +136,8 @@ export class Helper {
     run(send => {
       send('Runtime.enable')
       send('Runtime.addBinding', { name: 'tellShell' })
+      // Another debugger may have let it run already.
+      send('Runtime.evaluate', { expression: `typeof fetches === 'undefined' || tellShell('started')` })
     })
     await started
     await runIn(channel, keepCookies, [this.#cookieOrigins])
