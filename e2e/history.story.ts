@@ -227,6 +227,8 @@ it('stays at the end while a picture that was long on its way finds its place', 
   await zhang.pastePicture(300, 200)
   await zhang.page.waitForSelector('.ql-editor img')
   await zhang.send('图在这里')
+  // it takes a moment to read the picture, and nobody writes that fast
+  await zhang.hears('图在这里')
   for (let number = 1; number <= 9; number++) await zhang.send(`接着说 ${number}`)
   await until('the last words', async () => (await zhang.rows()).at(-1)?.includes('接着说 9'))
   await until('the end', isAtEnd)
