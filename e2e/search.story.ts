@@ -78,6 +78,8 @@ it('finds what somebody said in a chat, on certain days', async () => {
     return found.length < byPerson.length && found[0]?.includes('产品研发部') && found
   })
   await page.click('.fs-search-bar .el-date-editor')
+  // in its first hours a month has no day to choose
+  await (await page.waitForSelector('.el-date-range-picker .arrow-left'))!.click()
   await page.waitForSelector('.el-date-table td.available')
   const newest = (await page.$$('.el-date-table td.available')).at(-1)!
   await newest.click()
