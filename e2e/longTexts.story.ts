@@ -45,6 +45,6 @@ it('shows the next message at once, whatever has come before it', async () => {
   await again.open('产品研发部')
   service.control.message({ ...group, from: 2001, content: '带上电脑' })
   await again.hears('带上电脑')
-  // grey lines name who wrote them
-  expect((await again.rows()).join('\n')).toContain('李四：欢迎')
+  // grey lines name who wrote them, once the names are there
+  await again.hears('李四：欢迎')
 })
