@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { it } from 'vitest'
 import { startReturning } from './company'
 
 const { service, start, first } = await startReturning(1001)

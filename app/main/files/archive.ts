@@ -1,5 +1,5 @@
 import { createReadStream, createWriteStream } from 'node:fs'
-import { mkdir, readdir, rm, stat } from 'node:fs/promises'
+import { mkdir, open, readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, posix, resolve, sep } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -25,7 +25,8 @@ export async function zip({ output, level = 9, directorys = [], files = [] }: Ar
   const packer = new Packer()
   const stream = packer.outputStream as Readable
   packer.on('error', (error: Error) => stream.destroy(error))
-  const written = pipeline(stream, createWriteStream(output))
+  // open before anything can fail: it would come after its removal
+  const written = pipeline(stream, (await open(output, 'w')).createWriteStream())
   const add = async () => {
     for (const { path, name = '' } of directorys) {
       for await (const part of contents(path, name)) {
