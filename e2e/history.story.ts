@@ -126,8 +126,12 @@ it('has the keys for texts act on what is selected, and all others on the draft'
   await shift('End')
   await copyBy('c')
   await until('the whole line', async () => (await copied()) === 'onetwothree')
+  const rest = inList(
+    list => new Promise(done => list.addEventListener('scrollend', () => done(''), { once: true })),
+  )
   await keyboard.press('PageUp')
-  await until('the scrolling', async () => !(await isAtEnd()))
+  await rest
+  expect(await isAtEnd()).toBe(false)
   expect(await zhang.draft()).toBe('写了一半')
   expect((await seen()).selected).toBe('one two three')
   await keyboard.press('Backspace')
