@@ -126,11 +126,9 @@ it('has the keys for texts act on what is selected, and all others on the draft'
   await shift('End')
   await copyBy('c')
   await until('the whole line', async () => (await copied()) === 'onetwothree')
-  const rest = inList(
-    list => new Promise(done => list.addEventListener('scrollend', () => done(''), { once: true })),
-  )
+  await inList(list => list.addEventListener('scrollend', () => (list.dataset.rests = ''), { once: true }))
   await keyboard.press('PageUp')
-  await rest
+  await zhang.page.waitForSelector('[data-rests]')
   expect(await isAtEnd()).toBe(false)
   expect(await zhang.draft()).toBe('写了一半')
   expect((await seen()).selected).toBe('one two three')

@@ -1,5 +1,5 @@
 import { createReadStream, createWriteStream } from 'node:fs'
-import { mkdir, open, readdir, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, posix, resolve, sep } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -25,8 +25,8 @@ export async function zip({ output, level = 9, directorys = [], files = [] }: Ar
   const packer = new Packer()
   const stream = packer.outputStream as Readable
   packer.on('error', (error: Error) => stream.destroy(error))
-  // open before anything can fail: it would come after its removal
-  const written = pipeline(stream, (await open(output, 'w')).createWriteStream())
+  const file = createWriteStream(output)
+  const written = pipeline(stream, file)
   const add = async () => {
     for (const { path, name = '' } of directorys) {
       for await (const part of contents(path, name)) {
@@ -45,6 +45,8 @@ export async function zip({ output, level = 9, directorys = [], files = [] }: Ar
   try {
     await Promise.all([written, add().catch((error: Error) => void stream.destroy(error))])
   } catch (error) {
+    // still being opened, it would come after its removal
+    if (!file.closed) await new Promise(done => file.once('close', done))
     await rm(output, { force: true })
     throw error
   }
