@@ -46,7 +46,7 @@ export async function zip({ output, level = 9, directorys = [], files = [] }: Ar
     await Promise.all([written, add().catch((error: Error) => void stream.destroy(error))])
   } catch (error) {
     // still being opened, it would come after its removal
-    if (!file.closed) await new Promise(done => file.once('close', done))
+    if (!file.closed) await new Promise<void>(done => file.once('close', done))
     await rm(output, { force: true })
     throw error
   }
