@@ -1,7 +1,6 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { afterEach, expect, it, vi } from 'vitest'
 import { h, ref } from 'vue'
-import { confirm } from './components/confirm/confirm'
 import FsDialog from './components/dialog/FsDialog.vue'
 import { leadAway } from './leadAway'
 
@@ -54,15 +53,4 @@ it('asks before something is lost, and leaves the user there when he wants to st
   await press('确定')
   await again
   expect([shown.value, go.mock.calls.length]).toEqual([false, 1])
-})
-
-it('leaves a question that came by itself, wherever the user is called to', async () => {
-  const error = vi.fn()
-  confirm({ message: '是否复制？', letsWrite: true, error })
-  await flushPromises()
-  const go = vi.fn()
-  await leadAway(go)
-  expect([go.mock.calls.length, error.mock.calls.length]).toEqual([1, 0])
-  await press('取消')
-  expect(error).toHaveBeenCalledOnce()
 })

@@ -125,25 +125,6 @@ describe('confirm', () => {
     expect(heard).toEqual([])
   })
 
-  it('that came by itself leaves the keys with whoever is writing until he turns to it', async () => {
-    document.body.innerHTML = '<textarea></textarea>'
-    find('textarea')!.focus()
-    const error = vi.fn()
-    confirm({ message: '是否复制？', letsWrite: true, error })
-    await flushPromises()
-    const escape = () => $eventbus.$emit('dialogOnKeyDown', 27)
-    expect(document.activeElement).toBe(find('textarea'))
-    escape()
-    // Tab leads to the next button of the page
-    find('textarea')!.blur()
-    escape()
-    find('.backdrop')!.click()
-    expect(error).not.toHaveBeenCalled()
-    find('[role=alertdialog]')!.focus()
-    escape()
-    expect(error).toHaveBeenCalledOnce()
-  })
-
   it('keeps a reason that is being written when Escape gives up a word of the input method', async () => {
     const error = vi.fn()
     confirm({ requireReason: true, error })
