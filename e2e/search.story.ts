@@ -6,14 +6,19 @@ import { findPicker, pick } from './memberPickerPage'
 const [service, zhang] = await startCompany([1001], undefined, { networkEnabled: true })
 beforeAll(() => zhang.open('李四'))
 
+async function openSearch() {
+  const { keyboard } = zhang.page
+  await keyboard.down('Control')
+  await keyboard.press('f')
+  await keyboard.up('Control')
+}
+
 /** The search opens with its key, and is empty. */
 beforeEach(async () => {
   const { page } = zhang
   await page.keyboard.press('Escape')
   await page.waitForSelector('.fs-search-bar .popup', { hidden: true })
-  await page.keyboard.down('Control')
-  await page.keyboard.press('f')
-  await page.keyboard.up('Control')
+  await openSearch()
   await page.waitForSelector('.fs-search-bar .result-content')
 })
 
@@ -31,9 +36,7 @@ it('finds a message and opens it at its place, by the keys alone', async () => {
   await zhang.hears('失败用例')
   await page.waitForFunction(() => document.activeElement?.classList.contains('ql-editor'))
 
-  await page.keyboard.down('Control')
-  await page.keyboard.press('f')
-  await page.keyboard.up('Control')
+  await openSearch()
   await press('失败用例')
   await page.waitForSelector('.result-item[aria-selected=true] ::-p-text(产品研发部)')
 })
@@ -107,7 +110,31 @@ it('leads to the assistant with what nothing was found for', async () => {
   await page.keyboard.type('火星出差标准')
   await popup('没有相关结果，请重新输入')
   await page.locator('.suggestion:not(.waiting)').click()
-  await page.browser().waitForTarget(target => target.url().includes('/app-resource/secretary/'))
+  // who searches on at once does so while the assistant's page comes
+  await openSearch()
+  await page.keyboard.type('月球')
+  const target = await page.browser().waitForTarget(found => found.url().includes('/app-resource/secretary/'))
+  await (await target.asPage())!.waitForSelector('::-p-text(火星出差标准)')
+  await page.keyboard.type('基地')
+  expect(await page.$eval('.fs-search-bar input', input => input.value)).toBe('月球基地')
+})
+
+it('lets whoever has asked the assistant go on typing there, after a double click as well', async () => {
+  const { page } = zhang
+  for (const [place, count] of [
+    ['.suggestion:not(.waiting)', 1],
+    ['.fs-search-bar .ask', 2],
+  ] as const) {
+    await page.keyboard.press('Escape')
+    await zhang.open('李四')
+    await openSearch()
+    await page.keyboard.type('水星出差标准')
+    await (await page.waitForSelector(place))!.click({ count })
+    await until('the keys to be for the assistant', async () => {
+      await page.keyboard.type('a')
+      return page.evaluate(() => document.activeElement?.matches('.light-app controlledframe'))
+    })
+  }
 })
 
 const people = '/sorrel-ec-contacts/contacts/pcUser/pc/search'

@@ -127,9 +127,8 @@ it('takes a question to the agent of the present company, and to no other', asyn
   await input().trigger('click')
   await input().setValue('怎么报销')
   await view.get('.ask').trigger('click')
-  await vi.advanceTimersByTimeAsync(200)
-  await view.get('.ask').trigger('click')
-  await vi.advanceTimersByTimeAsync(300)
+  // a search that closed later would take along what the user types into the next one
+  await vi.advanceTimersByTimeAsync(0)
   expect([router.currentRoute.value.path, isOpen()]).toEqual([agentRoute, false])
   expect([takePendingSearchContext('8002'), takePendingSearchContext('8001')?.message]).toEqual([
     undefined,
@@ -138,6 +137,8 @@ it('takes a question to the agent of the present company, and to no other', asyn
 
   const said = vi.fn()
   const end = $eventbus.hear({ onSendMessageToAgent: said })
+  // not the second half of a double click any more
+  await vi.advanceTimersByTimeAsync(300)
   await input().trigger('click')
   await input().setValue('多久到账')
   await view.get('.ask').trigger('click')

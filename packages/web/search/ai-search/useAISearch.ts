@@ -46,13 +46,13 @@ export function useAISearch(keyword: () => string, close: () => void) {
   void load()
   useBusEvents({ onSpaceChanged: load })
 
-  const hand = debounceCall(async (question: string) => {
+  async function hand(question: string) {
     const agent = await getCachedSearchAgent()
     if (!agent) return
     if (question) handQuestion(question, agent.staffId, router)
     void openAgent(agent.staffId, router)
     close()
-  }, 300)
+  }
 
-  return { staff, enableAISearch, askAI: () => hand(keyword()) }
+  return { staff, enableAISearch, askAI: debounceCall(() => hand(keyword()), 300, true) }
 }

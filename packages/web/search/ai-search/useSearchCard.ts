@@ -69,8 +69,7 @@ export function useSearchCard(keyword: () => string, resultStateChange: (hasResu
     else logger.info({ message: 'parse message error', extra: message })
   }
 
-  /** With a question for it, of which a double click has one. */
-  const enterAgent = debounceCall(async (question?: string) => {
+  async function enterAgent(question?: string) {
     const agent = await getCachedSearchAgent()
     if (!agent) return
     if (question !== undefined) handQuestion(question, agent.staffId, router)
@@ -78,10 +77,14 @@ export function useSearchCard(keyword: () => string, resultStateChange: (hasResu
     $eventbus.$emit('closeSearchList')
     await openAgent(agent.staffId, router, { question: searchMessage })
     if (question === undefined) $eventbus.$emit('onRefreshAgentMessage')
-  }, patience)
+  }
 
+  /** One question for a double click, and at once: who then searches on must not lose what he types. */
+  const ask = debounceCall(enterAgent, patience, true)
+  /** The page may say a moment later what it has for the agent. */
+  const enterLater = debounceCall(enterAgent, patience)
   const openSearchAgent = ({ withContext }: { withContext?: unknown } = {}) =>
-    enterAgent(withContext ? keyword() : undefined)
+    withContext ? ask(keyword()) : enterLater()
 
   return { staff, display, answered, url, height, onCommand, openSearchAgent }
 }
