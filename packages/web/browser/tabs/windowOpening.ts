@@ -81,7 +81,7 @@ export function createWindowOpener({ tabItems, activeTab, activeIndex, tabOf, ad
     if (!isPage(request.url)) {
       answerAsker(asked)
       if (mayPageOpen(referrer ?? '', request.url))
-        return openInSystemBrowser(request.url, { startsProgram: true })
+        return void openInSystemBrowser(request.url, { startsProgram: true })
       return refuseProgram(request)
     }
     let url = await safeAddress(request.url)
