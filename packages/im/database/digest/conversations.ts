@@ -17,7 +17,8 @@ const isListed = "state IS NOT 'remove' AND lastMessage <> ''"
 
 /** The service does not know which unread messages the user does not see. */
 const allHidden = `json_patch(
-  coalesce((SELECT nullif(unreadNotVisibleMsgIds, '') FROM digest WHERE id = @id), '{}'), @unreadNotVisibleMsgIds)`
+  coalesce((SELECT unreadNotVisibleMsgIds FROM digest WHERE id = @id AND json_valid(unreadNotVisibleMsgIds)), '{}'),
+  @unreadNotVisibleMsgIds)`
 
 /** A message has come since the service listed the conversation, and made a newer row of it. */
 const isOlder = `EXISTS (SELECT 1 FROM digest

@@ -65,12 +65,15 @@ describe('conversations', () => {
   test('keep which unread messages are hidden when the service tells of them again', async () => {
     const { digest } = database.DBManager
     await digest.insertDigest(conversation('g1', { unreadNotVisibleMsgIds: { m1: 4 } }))
-    await digest.insertDigest([conversation('g1'), conversation('g2')])
+    // as a damaged disk leaves them
+    const lost = { id: 'g3', unreadNotVisibleMsgIds: '\0\0' }
+    await database.DBManager.manager.insert({ tableName: 'digest', data: [lost] })
+    await digest.insertDigest([conversation('g1'), conversation('g2'), conversation('g3')])
     await digest.insertDigest(conversation('g1', { unreadNotVisibleMsgIds: { m2: 5 } }))
-    const hidden = ['g1', 'g2'].map(
+    const hidden = ['g1', 'g2', 'g3'].map(
       id => (row(id) as { unreadNotVisibleMsgIds: string }).unreadNotVisibleMsgIds,
     )
-    expect(hidden).toEqual(['{"m1":4,"m2":5}', '{}'])
+    expect(hidden).toEqual(['{"m1":4,"m2":5}', '{}', '{}'])
   })
 
   test('of a new message take its summary, and keep all else', async () => {
