@@ -24,7 +24,7 @@ export class TestClient {
     }
     const covered: Fields = { ...signed, ...common }
     const text = Object.keys(covered)
-      .filter(name => ![undefined, null, ''].includes(covered[name] as string))
+      .filter(name => covered[name])
       .sort()
       .map(name => `${name}=${String(covered[name])}`)
       .join('+')
