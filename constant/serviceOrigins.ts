@@ -104,6 +104,7 @@ export function serviceOrigins(places: ServicePlaces): Set<string> {
   const chosen = stageSettings(settings, stage)
   return originsOf([
     ...homes(places),
+    ...settings.serviceHosts,
     ...namedBy(chosen),
     // the data centre abroad is a variant of production
     ...(chosen === production ? namedBy(global) : []),

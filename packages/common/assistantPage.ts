@@ -18,7 +18,7 @@ export interface AssistantSettings {
   userId?: string
   tenantId?: string
   /** Who counts as the service: may have the user's token, and give out code. */
-  serviceHosts?: string[]
+  pageHosts?: string[]
   resourceAccessToken?: string
   /** How the client around the page looks. */
   theme?: 'light' | 'dark'
