@@ -61,7 +61,7 @@ it('gives the session’s cookies to every host of the service', async () => {
     value,
     url: `https://${domain}`,
     domain,
-    httpOnly: name !== 'defaultLocale',
+    httpOnly: name === 'a00',
   })
   expect(shell.calls.map(({ args }) => args[0])).toEqual([
     {
