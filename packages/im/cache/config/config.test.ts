@@ -11,6 +11,8 @@ test('spells names as people look for them', () => {
     ['单雄信', 'sxx', 'shanxiongxin'],
     ['简单', 'jd', 'jiandan'],
     ['缪明', 'mm', 'miaoming'],
+    ['吕女士', 'lns', 'lvnvshi'],
+    ['策略', 'cl', 'celue'],
     ['研发-2部（é）', 'yf2', 'yanfa2bu'],
     ['  ', '', ''],
     [undefined, '', ''],
