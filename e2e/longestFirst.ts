@@ -2,10 +2,11 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 /** Where each takes twenty seconds and more, the longest first. */
 const longest = [
-  'runtime/pages',
   'main',
   'runtime/sessions',
   'login',
+  'runtime/loading',
+  'runtime/messages',
   'runtime/life',
   'unsent',
   'workingDay',

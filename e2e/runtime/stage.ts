@@ -118,7 +118,7 @@ async function openStage(surface: Surface, isFirstStart: boolean) {
     },
   }
 }
-type Stage = Awaited<ReturnType<typeof openStage>>
+export type Stage = Awaited<ReturnType<typeof openStage>>
 
 /** The same stories without a display and on one. */
 export function onEverySurface(
