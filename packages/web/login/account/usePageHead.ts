@@ -28,6 +28,7 @@ export function usePageHead() {
   return {
     logo: banner?.icon || pictures.logo,
     title,
+    username,
     account,
     changeAvatar: (name: string) => void (username.value = name),
   }
