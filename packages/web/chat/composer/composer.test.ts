@@ -138,6 +138,19 @@ describe('mentions', () => {
     expect([text(), names()]).toEqual([' @Li Na ', []])
   })
 
+  test('find 吕 by "lu" as well as by "lv"', async () => {
+    join('1005', 'Calvin')
+    join('1006', '吕方')
+    join('1007', '卢俊')
+    await composer.type('@lu')
+    expect(names()).toEqual(['卢俊', '吕方'])
+    await composer.type('fang')
+    expect(names()).toEqual(['吕方'])
+    await composer.press(enter)
+    await composer.type('@lv')
+    expect(names()).toEqual(['Calvin', '吕方'])
+  })
+
   test('stay away behind a blank once Escape has closed their list', async () => {
     await composer.type('@li')
     await composer.press(escape)
