@@ -17,8 +17,8 @@ export interface AssistantSettings {
   /** Whose conversation it is. */
   userId?: string
   tenantId?: string
-  /** Who counts as the service: may have the user's token, and give out code. */
-  pageHosts?: string[]
+  /** Whose pages are the service's own: they may have the user's token, and give out code. */
+  serviceHosts?: string[]
   resourceAccessToken?: string
   /** How the client around the page looks. */
   theme?: 'light' | 'dark'

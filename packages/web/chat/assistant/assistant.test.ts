@@ -86,6 +86,8 @@ it('gives the token to the assistant’s own page alone, and answers no other', 
   say('domReady')
   await flushPromises()
   expect(page.scripts[0]).toContain('"vltAccessToken":"SECRET"')
+  // the service may give out pages of another version, which read it by this name
+  expect(page.scripts[0]).toContain('"serviceHosts":[')
   expect(page.scripts[0]).toContain(JSON.stringify('"</script>'))
   say('cmd', { event: 'getMsgCenterInfo', messageId: '2' })
   say('cmd', { event: 'getUnreadMsgList', data: { chatList: [] }, messageId: '3' })

@@ -21,7 +21,7 @@ const tenantColor = () =>
 const settings = (): AssistantSettings => ({
   userId: vuexBridge.getLogonUser()?.member_id,
   tenantId: vuexBridge.getTenantId(),
-  pageHosts: pageHosts(),
+  serviceHosts: pageHosts(),
   // the client's panes are light in each of its themes
   theme: 'light',
   primaryColor: tenantColor(),
